@@ -2,6 +2,7 @@ import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { composerDraftStore } from './stores/composer_draft_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
+import { unsavedTexts } from './stores/unsaved_texts';
 import { userPreferences } from './stores/user_preferences_store';
 import { groupLiveStore } from './team_store/group_live_store';
 
@@ -12,6 +13,7 @@ export function startPageServices(): void {
   userPreferences.start();
   // The last words are written before a reload and a quit.
   window.addEventListener('pagehide', composerDraftStore.leave);
+  window.addEventListener('pagehide', unsavedTexts.write);
   // It follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();
   requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -1,14 +1,14 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../design/button';
-import { useKeptText } from '../design/collapsible/kept_state';
 import { handFocusTo } from '../design/focus_handover';
 import { Input } from '../design/input';
+import { useUnsavedText } from '../stores/unsaved_texts';
 import { useAgentsTexts } from './agents_texts';
 import type { AgentsWorkspace } from './agents_workspace';
 
 export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
   const texts = useAgentsTexts();
-  const [text, setText] = useKeptText('new-agent', '');
+  const [text, setText] = useUnsavedText('new_agent', '');
   const [isBusy, setIsBusy] = useState(false);
   const submit = async (event: FormEvent) => {
     event.preventDefault();

@@ -7,12 +7,20 @@ interface FormDialogProps {
   open?: boolean;
   /** While it is being saved the dialog stays, to tell how that went; another one might be closed in its place. */
   isSaving?: boolean;
+  /** For texts that outlive the page: whether there is any, perhaps from before. Only closing takes it away. */
+  hasKeptText?: boolean;
   onClose(): void;
   children: ReactNode;
 }
 
 /** A dialog to write in: whatever would close it asks before that takes away what was typed or chosen. */
-export function FormDialog({ open = true, isSaving = false, onClose, children }: FormDialogProps) {
+export function FormDialog({
+  open = true,
+  isSaving = false,
+  hasKeptText,
+  onClose,
+  children,
+}: FormDialogProps) {
   const title = useRef<HTMLHeadingElement>(null);
   const isEdited = useRef(false);
   const [noteEdit] = useState(() => () => {
@@ -23,7 +31,8 @@ export function FormDialog({ open = true, isSaving = false, onClose, children }:
   }, [open]);
   const { requestLeave, question } = useLeaveQuestion({
     getName: () => title.current?.textContent ?? '',
-    hasChanges: () => isEdited.current,
+    hasChanges: () => hasKeptText ?? isEdited.current,
+    isKept: hasKeptText !== undefined,
     isSaving: () => isSaving,
     leave: onClose,
   });

@@ -39,6 +39,8 @@ export function useDiscardQuestion(hasChanges: () => boolean): DiscardQuestion {
 
 interface LeaveQuestionOptions extends Omit<UnsavedWork, 'area'> {
   leave(): void;
+  /** Only `leave` itself would take it away, not the end of the page. */
+  isKept?: boolean;
   /** What the usual words don't say. */
   warning?: string;
 }
@@ -50,8 +52,13 @@ interface LeaveQuestion {
 }
 
 /** Asks before a form is left with changes that aren't saved, also when the whole window is about to leave it. */
-export function useLeaveQuestion({ leave, warning, ...work }: LeaveQuestionOptions): LeaveQuestion {
-  useUnsavedWork(work);
+export function useLeaveQuestion({
+  leave,
+  isKept = false,
+  warning,
+  ...work
+}: LeaveQuestionOptions): LeaveQuestion {
+  useUnsavedWork({ ...work, hasChanges: () => !isKept && work.hasChanges() });
   const inLocale = useInLocale();
   const usualWarning = inLocale({
     zh: '填写的内容尚未保存，离开后将丢失。',

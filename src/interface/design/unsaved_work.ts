@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 
 /** Something typed or chosen that nothing keeps yet. */
 export interface UnsavedWork {
-  /** The part of the window that it lives in; see `UnsavedWorkArea`. */
+  /** The part of the window that it lives in; see `UnsavedWorkArea`. What outlives all routes names `window`. */
   area: string;
   /** What the user knows it by, such as the title of its dialog. */
   getName(): string;
@@ -20,6 +20,27 @@ export interface UnsavedWorkQuestion {
 export function createUnsavedWork() {
   const works = new Set<UnsavedWork>();
   const question = atom<UnsavedWorkQuestion | null>(null);
+
+  function find(isLost: (work: UnsavedWork) => boolean = () => true): string[] {
+    const lost = [...works].filter((work) => isLost(work) && work.hasChanges());
+    return [...new Set(lost.map((work) => work.getName()))];
+  }
+
+  /** Answers whether the user lets it go. Who asks later takes the place of who asked before. */
+  function ask(names: readonly string[]): Promise<boolean> {
+    question.get()?.answer(false);
+    return new Promise((resolve) => {
+      const asked: UnsavedWorkQuestion = {
+        names,
+        answer(isLeaving) {
+          if (question.get() === asked) question.set(null);
+          resolve(isLeaving);
+        },
+      };
+      question.set(asked);
+    });
+  }
+
   return {
     /** For the dialog that puts it to the user. */
     question: readonlyType(question),
@@ -32,24 +53,14 @@ export function createUnsavedWork() {
     },
 
     /** The names of what would be lost. */
-    find(isLost: (work: UnsavedWork) => boolean = () => true): string[] {
-      const lost = [...works].filter((work) => isLost(work) && work.hasChanges());
-      return [...new Set(lost.map((work) => work.getName()))];
-    },
+    find,
+    ask,
 
-    /** Answers whether the user lets it go. Who asks later takes the place of who asked before. */
-    ask(names: readonly string[]): Promise<boolean> {
-      question.get()?.answer(false);
-      return new Promise((resolve) => {
-        const asked: UnsavedWorkQuestion = {
-          names,
-          answer(isLeaving) {
-            if (question.get() === asked) question.set(null);
-            resolve(isLeaving);
-          },
-        };
-        question.set(asked);
-      });
+    /** Does it at once where nothing would be lost, else when the user has agreed. */
+    leave(go: () => void, isLost?: (work: UnsavedWork) => boolean): void {
+      const names = find(isLost);
+      if (names.length === 0) go();
+      else void ask(names).then((isLeaving) => isLeaving && go());
     },
   };
 }

@@ -8,8 +8,9 @@ import { type UnsavedWork, unsavedWork } from './unsaved_work';
 export const UnsavedWorkArea = createContext('page');
 
 /** For as long as the component is there, the window asks before it takes away what stands in it. */
-export function useUnsavedWork(work: Omit<UnsavedWork, 'area'>): void {
-  const area = use(UnsavedWorkArea);
+export function useUnsavedWork(work: Omit<UnsavedWork, 'area'> & Partial<Pick<UnsavedWork, 'area'>>): void {
+  const areaAround = use(UnsavedWorkArea);
+  const { area = areaAround } = work;
   const latest = useRef(work);
   latest.current = work;
   useEffect(

@@ -6,6 +6,7 @@ import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { LoadingLine } from '../design/loading_line';
 import { toastError } from '../design/notify';
+import { useUnsavedWork } from '../design/use_unsaved_work';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
 import { extensionActions } from './extension_actions';
 import { knownCoordinateOf } from './extension_bundle';
@@ -19,6 +20,7 @@ function InstallFromSource() {
   const texts = useExtensionTexts();
   const { running } = useStore(extensionActions.state);
   const [source, setSource] = useState('');
+  useUnsavedWork({ getName: () => texts.installFromSource, hasChanges: () => source.trim() !== '' });
 
   async function chooseFolder() {
     try {

@@ -1,6 +1,7 @@
-import type { FormEvent } from 'react';
+import { type FormEvent, useState } from 'react';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
+import { useUnsavedWork } from '../design/use_unsaved_work';
 import { useBoardTexts } from './board/board_texts';
 import { fieldKeys } from './field_keys';
 
@@ -31,6 +32,12 @@ export function NameForm({
   testIds,
 }: NameFormProps) {
   const texts = useBoardTexts();
+  const [first] = useState(value);
+  useUnsavedWork({
+    getName: () => label,
+    hasChanges: () => value.trim() !== first.trim(),
+    isSaving: () => isSaving,
+  });
   return (
     <form
       data-desktop-no-drag

@@ -8,6 +8,7 @@ import { handFocusTo } from '../design/focus_handover';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Switch } from '../design/switch';
+import { useUnsavedWork } from '../design/use_unsaved_work';
 import { useMessages } from '../texts/message_formatter';
 import type { CategoryEditor } from './category_editor';
 import { GroupMembers } from './group_members';
@@ -31,6 +32,11 @@ function NameField({ group, editor }: GroupProps) {
   // A stored name has been accepted once, whatever it looks like.
   const problem = name.trim() === committedName.trim() ? null : validateGroupName(name, id, groups);
   const problemId = `group-name-problem-${id}`;
+  useUnsavedWork({
+    area: 'window',
+    getName: () => t('settings.space.groupVirtualNameAriaLabel'),
+    hasChanges: () => name.trim() !== committedName.trim(),
+  });
   return (
     <div className="flex min-w-none flex-1 flex-col gap-micro">
       <Input

@@ -35,7 +35,7 @@ const haveSameParams = (left: RouteParams, right: RouteParams) =>
 interface RouterOptions {
   history: RouterHistory;
   address?: RouterAddress;
-  unsaved?: Pick<typeof unsavedWork, 'find' | 'ask'>;
+  unsaved?: Pick<typeof unsavedWork, 'find' | 'ask' | 'leave'>;
 }
 
 /**

@@ -2,7 +2,12 @@ import { API_KEY_MASK, type ProviderSaveInput } from '../../shared/api/provider_
 import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
 import { typedKeyOf } from './provider_accounts';
-import { type ProviderPreset, presetModelsOfDriver, providerGroupCategory } from './provider_presets';
+import {
+  type ProviderPreset,
+  presetModelsOfDriver,
+  presetNameOf,
+  providerGroupCategory,
+} from './provider_presets';
 
 /** What the user has typed of a new provider. */
 export interface NewProviderForm {
@@ -11,6 +16,13 @@ export interface NewProviderForm {
   baseUrl: string;
   apiKey: string;
 }
+
+export const beginNewProvider = (preset: ProviderPreset): NewProviderForm => ({
+  groupName: presetNameOf(preset),
+  accountAlias: presetNameOf(preset),
+  baseUrl: preset.defaultBaseUrl,
+  apiKey: '',
+});
 
 interface NewProvider extends NewProviderForm {
   authType: 'oauth' | 'api_key';

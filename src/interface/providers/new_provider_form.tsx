@@ -12,30 +12,37 @@ import { appLocale } from '../texts/active_locale';
 import { sayManifestText } from '../texts/manifest_words';
 import { useMessages } from '../texts/message_formatter';
 import type { CapabilityItem } from './capability_item';
-import { buildNewProvider, describeNewProvider } from './new_provider';
-import { type ProviderPreset, presetNameOf } from './provider_presets';
+import {
+  buildNewProvider,
+  describeNewProvider,
+  type NewProviderForm as NewProviderFields,
+} from './new_provider';
+import type { ProviderPreset } from './provider_presets';
 import { useProvidersTexts } from './providers_texts';
 
 interface NewProviderFormProps {
   preset: ProviderPreset;
+  form: NewProviderFields;
+  onChange: (changes: Partial<NewProviderFields>) => void;
   isSaving: boolean;
   onSaving: (isSaving: boolean) => void;
   onBack: () => void;
   onCreated: (item: CapabilityItem) => Promise<void> | void;
 }
 
-/** Then its name, its first account and the way to it. What is typed lives only as long as this form. */
-export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated }: NewProviderFormProps) {
+/** Then its name, its first account and the way to it. What is typed lives only as long as the dialog. */
+export function NewProviderForm({
+  preset,
+  form,
+  onChange: change,
+  isSaving,
+  onSaving,
+  onBack,
+  onCreated,
+}: NewProviderFormProps) {
   const t = useMessages();
   const texts = useProvidersTexts();
   const locale = useStore(appLocale);
-  const [form, setForm] = useState({
-    groupName: presetNameOf(preset),
-    accountAlias: presetNameOf(preset),
-    baseUrl: preset.defaultBaseUrl,
-    apiKey: '',
-  });
-  const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
   const [isImporting, setImporting] = useState(false);
   const [errorText, setErrorText] = useState('');
   /** Saved already, though what followed has failed. */

@@ -3,6 +3,7 @@ import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../design/dialog';
 import { FormDialog } from '../design/form_dialog';
 import type { CapabilityItem } from './capability_item';
+import { beginNewProvider, type NewProviderForm as NewProviderFields } from './new_provider';
 import { NewProviderForm } from './new_provider_form';
 import { PresetStep } from './preset_step';
 import { getProviderPresetCatalog, type ProviderPreset, toProviderDriverPresets } from './provider_presets';
@@ -28,6 +29,8 @@ function BindSteps({ drivers = [], isSaving, onSaving, onClose, onCreate }: Bind
   const presets = drivers.length > 0 ? toProviderDriverPresets(drivers) : getProviderPresetCatalog();
   const [preset, setPreset] = useState<ProviderPreset | null>(null);
   const [lastId, setLastId] = useState(presets[0]?.id ?? '');
+  /** By preset: whoever looks at the others once more finds it again. */
+  const [typed, setTyped] = useState<Record<string, NewProviderFields>>({});
   return (
     <>
       <DialogHeader>
@@ -37,6 +40,13 @@ function BindSteps({ drivers = [], isSaving, onSaving, onClose, onCreate }: Bind
       {preset ? (
         <NewProviderForm
           preset={preset}
+          form={typed[preset.id] ?? beginNewProvider(preset)}
+          onChange={(changes) =>
+            setTyped((all) => ({
+              ...all,
+              [preset.id]: { ...(all[preset.id] ?? beginNewProvider(preset)), ...changes },
+            }))
+          }
           isSaving={isSaving}
           onSaving={onSaving}
           onBack={() => setPreset(null)}

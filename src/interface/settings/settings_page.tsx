@@ -4,6 +4,7 @@ import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { handFocusTo } from '../design/focus_handover';
+import { unsavedWork } from '../design/unsaved_work';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
 import { parseRouteHash, spaceMemoryTabHref } from '../navigation/route_hash';
 import { userPreferences } from '../stores/user_preferences_store';
@@ -50,13 +51,16 @@ function leaveSettings(): void {
 
 const readAddress = () => parseRouteHash(window.location.hash).params.tab ?? '';
 
+/** Its own numbers are gone with a section. */
+const leaveSection = (go: () => void) => unsavedWork.leave(go, ({ area }) => area === 'page');
+
 /** The section that shows, as the caller, the address and other screens ask for it. */
 function useActiveSection(initialTab?: string) {
   const resolveOpening = () =>
     initialTab ? resolveTabRequest(initialTab, 'caller') : resolveTabRequest(readAddress(), 'address');
   const [activeId, setActiveId] = useState(() => resolveOpening().sectionId ?? 'profile');
   const follow = useEffectEvent(({ sectionId, capabilitiesTab }: TabRequestOutcome) => {
-    if (sectionId) setActiveId(sectionId);
+    if (sectionId) leaveSection(() => setActiveId(sectionId));
     if (capabilitiesTab) window.location.hash = spaceMemoryTabHref(capabilitiesTab);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request of the caller counts.
@@ -69,7 +73,7 @@ function useActiveSection(initialTab?: string) {
     window.addEventListener(NAVIGATE_EVENT, receive);
     return () => window.removeEventListener(NAVIGATE_EVENT, receive);
   }, []);
-  return [activeId, setActiveId] as const;
+  return [activeId, (next: SettingsSectionId) => leaveSection(() => setActiveId(next))] as const;
 }
 
 export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPageProps) {
@@ -95,7 +99,8 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
       <SettingsSidebar
         highlightedIds={shown.map(({ id }) => id)}
         query={query}
-        onQueryChange={setQuery}
+        // The first letter may already take the section away.
+        onQueryChange={(text) => (isSearching ? setQuery(text) : leaveSection(() => setQuery(text)))}
         onClear={clearSearch}
         onSelect={(id) => {
           setActiveId(id);

@@ -50,8 +50,9 @@ export const STORED_VALUES = {
   'kyt.debug': 'cache',
 
   'tessarin.reloaded-for.': 'window',
-  'tessarin.unsaved_knowledge': 'window',
 
+  /** Long texts, such as documents, that their forms haven't saved yet. */
+  'tessarin.unsaved.': {},
   'tessarin.session.model_choice.': { isJson: true },
   /** Earlier versions have left these two behind. */
   'tessarin.session.composer_mode.': {},

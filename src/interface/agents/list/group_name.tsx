@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import type { AgentGroup } from '../../stores/agent_groups';
 import { useAgentsTexts } from '../agents_texts';
 
@@ -31,6 +32,7 @@ export function GroupName({ group, isEditing, onEdit, onDone }: GroupNameProps) 
 function NameField({ name, onDone }: Pick<GroupNameProps, 'onDone'> & { name: string }) {
   const texts = useAgentsTexts();
   const [text, setText] = useState(name);
+  useUnsavedWork({ getName: () => texts.groupNameLabel, hasChanges: () => text.trim() !== name });
   const commit = () => onDone(text.trim() && text.trim() !== name ? text.trim() : undefined);
   const pressKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;

@@ -2,7 +2,6 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
 import { activeLocale } from '../../texts/active_locale';
 import { AgentMemoryPanel } from './agent_memory_panel';
 
@@ -26,21 +25,18 @@ it('keeps what is being written while another tab shows, until it is saved', asy
     listAgentMemories: async () => [{ id: 'm1', tier: 'semantic', content: 'Old' }],
     saveAgentMemory: async ({ tier, content }) => ({ id: 'm1', tier, content }),
   });
-  const kept = createKeptState();
   const place = document.createElement('div');
   document.body.append(place);
   const root = createRoot(place);
   const open = (agentId: string) =>
     root.render(
-      <KeptState value={kept}>
-        <AgentMemoryPanel
-          key={agentId}
-          agentId={agentId}
-          spaceId="s"
-          isOrganizing={false}
-          onOrganize={() => {}}
-        />
-      </KeptState>,
+      <AgentMemoryPanel
+        key={agentId}
+        agentId={agentId}
+        spaceId="s"
+        isOrganizing={false}
+        onOrganize={() => {}}
+      />,
     );
   const field = page.getByRole('textbox', { name: 'Memory' });
 

@@ -4,13 +4,13 @@ import { type FormEvent, useEffect, useState } from 'react';
 import { type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
-import { useKept, useKeptText } from '../../design/collapsible/kept_state';
 import { EmptyState } from '../../design/empty_state';
 import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
 import { onWindowFocus } from '../../stores/page_events';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
@@ -37,9 +37,10 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const [category, setCategory] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   // Who writes may look something up elsewhere.
-  const [tier, setTier] = useKept(`memory-tier:${agentId}`, 'episodic', isMemoryTier);
-  const [content, setContent] = useKeptText(`memory:${agentId}`, '');
-  const [editedId, setEditedId] = useKeptText(`edited-memory:${agentId}`, '');
+  const [keptTier, setTier] = useUnsavedText(`memory_tier:${agentId}`, 'episodic');
+  const tier = isMemoryTier(keptTier) ? keptTier : 'episodic';
+  const [content, setContent] = useUnsavedText(`memory:${agentId}`, '');
+  const [editedId, setEditedId] = useUnsavedText(`edited_memory:${agentId}`, '');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the agent may have tidied up.
   useEffect(() => {
     void store.load();

@@ -5,6 +5,7 @@ import { type Agent, MODEL_GROUP_PREFIX } from '../../../shared/api/agent_record
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardContent, CardHeader, CardHeading } from '../../design/card';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { ResourceImage } from '../../resources/images/resource_image';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
@@ -148,6 +149,7 @@ function SaveButton({ saveState, onSave }: { saveState: SaveState; onSave(): voi
 function IterationCard({ workspace, agent }: CardProps) {
   const texts = useSettingsTexts();
   const [added, setAdded] = useState('');
+  useUnsavedWork({ getName: () => texts.addRoleModel, hasChanges: () => added.trim() !== '' });
   const { roleModels = [], roleModelRefs = [] } = agent;
   const addRoleModel = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;

@@ -7,6 +7,7 @@ import { Checkbox } from '../../design/checkbox';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { unsavedWork } from '../../design/unsaved_work';
 import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { PanelSection } from '../parts/panel_section';
@@ -21,7 +22,7 @@ import {
   mergeFeedbackItems,
 } from './feedback_items';
 import { FeedbackRow } from './feedback_row';
-import { feedbackStatusLabel, useFeedbackTexts } from './feedback_texts';
+import { feedbackStatusLabel, getFeedbackTexts, useFeedbackTexts } from './feedback_texts';
 import { StatusChart } from './status_chart';
 
 const ALL_TOOLS = '__all__';
@@ -60,6 +61,11 @@ interface FeedbackTabProps {
 
 /** It lives as long as the window: who writes a resolution looks at the tool in between. */
 const desk = createFeedbackDesk({ resolveFeedback, writeClipboardText });
+unsavedWork.report({
+  area: 'window',
+  getName: () => getFeedbackTexts().resolutionLabel,
+  hasChanges: () => Object.values(desk.state.get().drafts).some((text) => text.trim() !== ''),
+});
 
 export function FeedbackPanel(props: FeedbackTabProps) {
   const { feedbacks = noFeedbacks, onInspectTool, onResolved } = props;

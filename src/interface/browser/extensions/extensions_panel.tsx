@@ -6,6 +6,7 @@ import { Button } from '../../design/button';
 import { Card, CardContent } from '../../design/card';
 import { Input } from '../../design/input';
 import { toastError } from '../../design/notify';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { useBrowserTexts } from '../browser_texts';
 import { inappBrowser } from '../in_app_browser';
 
@@ -28,6 +29,7 @@ function StoreSource() {
   const texts = useBrowserTexts();
   const { extensionsBusy } = useStore(inappBrowser.state);
   const [address, setAddress] = useState('');
+  useUnsavedWork({ getName: () => texts.fromStore, hasChanges: () => address.trim() !== '' });
   const install = async () => {
     const result = await inappBrowser.installExtensionWebStore(address.trim());
     if (result.ok) setAddress('');

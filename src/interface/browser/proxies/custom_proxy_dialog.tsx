@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { Button } from '../../design/button';
 import { Checkbox } from '../../design/checkbox';
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../design/dialog';
+import { DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { useMessages } from '../../texts/message_formatter';
@@ -88,10 +89,10 @@ export function CustomProxyDialog({ screen }: { screen: BrowserScreen }) {
   const { proxyDialog } = useStore(screen.state);
   if (!proxyDialog) return null;
   return (
-    <Dialog open onOpenChange={screen.closeProxyDialog}>
+    <FormDialog isSaving={proxyDialog.isOpening} onClose={screen.closeProxyDialog}>
       <DialogContent testid="inapp-browser-custom-proxy-dialog" aria-describedby={undefined}>
         <ProxyForm screen={screen} dialog={proxyDialog} />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

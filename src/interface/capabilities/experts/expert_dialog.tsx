@@ -14,6 +14,7 @@ import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { formatErrorMessage } from '../../design/notify';
 import { Textarea } from '../../design/textarea';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
 
@@ -31,13 +32,19 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
   // A second attempt writes the same expert, not another one.
   const [id] = useState(() => expertId ?? crypto.randomUUID());
   const [opened] = useState(expert);
-  const [name, setName] = useState(expert?.name ?? '');
-  const [duty, setDuty] = useState(expert?.duty ?? '');
+  const draftName = `expert:${expertId ?? 'new'}`;
+  const [name, setName] = useUnsavedText(`${draftName}:name`, expert?.name ?? '');
+  const [duty, setDuty] = useUnsavedText(`${draftName}:duty`, expert?.duty ?? '');
   /** The daemon may have it already. */
   const [isKnown, setKnown] = useState(expertId !== null);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
+  function close() {
+    setName(opened?.name ?? '');
+    setDuty(opened?.duty ?? '');
+    onClose();
+  }
   async function save(event: FormEvent) {
     event.preventDefault();
     if (isSaving) return;
@@ -45,7 +52,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
     setError(null);
     try {
       onSaved(await saveExpert(id, { name, duty }, opened));
-      onClose();
+      close();
     } catch (failure) {
       setError(formatErrorMessage(failure));
       setKnown(true);
@@ -53,7 +60,11 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
     }
   }
   return (
-    <FormDialog isSaving={isSaving} onClose={onClose}>
+    <FormDialog
+      hasKeptText={name !== (opened?.name ?? '') || duty !== (opened?.duty ?? '')}
+      isSaving={isSaving}
+      onClose={close}
+    >
       <DialogContent>
         <form onSubmit={save} className="flex flex-col gap-panel">
           <DialogHeader>
@@ -89,7 +100,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
             </p>
           )}
           <DialogFooter>
-            <Button variant="outline" disabled={isSaving} onClick={onClose}>
+            <Button variant="outline" disabled={isSaving} onClick={close}>
               {t('common.cancel')}
             </Button>
             <Button type="submit" testid="expert-save" disabled={isSaving || name.trim() === ''}>

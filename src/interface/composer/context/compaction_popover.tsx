@@ -7,6 +7,7 @@ import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { pageArea } from '../../design/page_area';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { formatCount } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { type ContextActions, compactStrategyKeys } from './context_actions';
@@ -94,8 +95,9 @@ interface CompactionPopoverProps {
 export const CompactionPopover = memo(function CompactionPopover(props: CompactionPopoverProps) {
   const t = useMessages();
   const { actions } = props;
-  const { isCompactOpen } = useStore(actions.state);
+  const { isCompactOpen, focus } = useStore(actions.state);
   const title = t('settings.space.sessionCompactTitle');
+  useUnsavedWork({ getName: () => title, hasChanges: () => focus.trim() !== '' });
   return (
     <Popover open={isCompactOpen} onOpenChange={(isOpen) => actions.change({ isCompactOpen: isOpen })}>
       <PopoverTrigger

@@ -16,6 +16,7 @@ import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { mergeClasses } from '../../design/merge_classes';
 import { Textarea } from '../../design/textarea';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { useMessages } from '../../texts/message_formatter';
 import { isComposingKey } from '../draft/text_fields';
 import { createQueueTray, type QueueResumeContext, type QueueScope, type QueueTray } from './queue_tray';
@@ -30,6 +31,8 @@ const modeKeys = {
 
 function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy: boolean }) {
   const t = useMessages();
+  const [first] = useState(text);
+  useUnsavedWork({ getName: () => t('chat.queueEdit'), hasChanges: () => text !== first });
   return (
     <div className="flex items-center gap-item-gap">
       <Textarea

@@ -22,6 +22,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
@@ -310,6 +311,12 @@ export function FilesTreePane(props: PaneProps) {
   const { store } = props;
   const state = useStore(store.state);
   const { entries, unread, tree, scope, searchText, isLoading, isListed, error, notice, isTruncated } = state;
+  const { creating, renaming } = state;
+  useUnsavedWork({
+    getName: () => (renaming ? texts.rename : texts.folderName),
+    hasChanges: () =>
+      !!creating?.name.trim() || (renaming !== null && renaming.name !== renaming.path.split('/').at(-1)),
+  });
   const roots = useMemo(() => rootsInScope(tree, scope), [tree, scope]);
 
   function renderBody() {

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
+import { createUnsavedTexts } from '../../stores/unsaved_texts';
 import { createKnowledgeService } from '../testing/knowledge_service';
 import { buildSaveInput, readKnowledgeFields } from './knowledge_form';
 import { createKnowledgeStore } from './knowledge_store';
@@ -6,7 +8,9 @@ import { UnsavedKnowledge } from './unsaved_knowledge';
 
 it('keeps what is typed while the text before it is being saved', async () => {
   const { members } = createKnowledgeService();
-  const store = createKnowledgeStore('t1', { ...members, onProjectEventChanged: () => () => {} }, () => {});
+  const client = { ...members, onProjectEventChanged: () => () => {} };
+  const texts = createUnsavedTexts(createMemoryPageStorage());
+  const store = createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(texts));
   const type = (docId: string | undefined, content: string) => {
     const fields = { ...readKnowledgeFields(null), title: 'Release', content };
     store.keepDraft(docId, { base: null, fields });
@@ -22,21 +26,24 @@ it('keeps what is typed while the text before it is being saved', async () => {
   expect(store.findDraft(doc?.docId)).toMatchObject({ base: doc, fields: { content: 'Test, then tell' } });
 });
 
-it('keeps what is typed when the page is loaded anew', () => {
-  const stored = new Map<string, string>();
-  const storage = {
-    read: (key: string) => stored.get(key) ?? null,
-    write: (key: string, text: string) => void stored.set(key, text),
-    remove: (key: string) => void stored.delete(key),
+it('keeps what is typed when the page is loaded anew, also of a new document', () => {
+  const storage = createMemoryPageStorage();
+  const openPage = () => {
+    const texts = createUnsavedTexts(storage);
+    const { members } = createKnowledgeService();
+    const client = { ...members, onProjectEventChanged: () => () => {} };
+    return { texts, store: createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(texts)) };
   };
-  const unsaved = new UnsavedKnowledge(storage);
   const base = { docId: 'd1', currentVersion: 3, contentMd: 'Test' };
-  unsaved.drafts.set('t1:d1', { base, fields: { ...readKnowledgeFields(base), content: 'Test, then tell' } });
-  unsaved.creatingTeams.add('t2');
-  unsaved.store();
-  const { drafts, creatingTeams } = new UnsavedKnowledge(storage);
-  expect({ drafts, creatingTeams }).toEqual({
-    drafts: unsaved.drafts,
-    creatingTeams: unsaved.creatingTeams,
-  });
+  const draft = { base, fields: { ...readKnowledgeFields(base), content: 'Test, then tell' } };
+  const { texts, store } = openPage();
+  store.startCreating();
+  store.keepDraft('d1', draft);
+  store.keepDraft(undefined, { ...draft, base: null });
+  texts.write();
+  const reloaded = openPage();
+  expect([reloaded.store.findDraft('d1'), reloaded.store.state.get().isCreating]).toEqual([draft, true]);
+  reloaded.store.cancelCreating();
+  reloaded.texts.write();
+  expect(openPage().store.findDraft(undefined)).toBeUndefined();
 });

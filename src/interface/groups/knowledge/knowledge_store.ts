@@ -15,7 +15,7 @@ import { createReadRepeats } from '../../stores/read_repeats';
 import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
-import { UnsavedKnowledge } from './unsaved_knowledge';
+import type { UnsavedKnowledge } from './unsaved_knowledge';
 
 export type KnowledgeFilter = 'all' | KnowledgeKind;
 export type KnowledgeAction = 'save' | 'status' | 'delete' | 'rollback';
@@ -83,7 +83,7 @@ export function createKnowledgeStore(
   client: KnowledgeClient,
   /** The page keeps which document is selected. */
   onSelect: (docId: string | null) => void,
-  { drafts, creatingTeams } = new UnsavedKnowledge(),
+  drafts: UnsavedKnowledge,
 ) {
   const draftKey = (docId: string | undefined) => `${teamId}:${docId ?? ''}`;
 
@@ -97,7 +97,7 @@ export function createKnowledgeStore(
     isListRead: false,
     listError: '',
     selectedDocId: null,
-    isCreating: creatingTeams.has(teamId) && drafts.has(draftKey(undefined)),
+    isCreating: !drafts.leftNewTeams.has(teamId) && drafts.get(draftKey(undefined)) !== undefined,
     doc: null,
     versions: [],
     formRevision: 0,
@@ -109,8 +109,8 @@ export function createKnowledgeStore(
   });
   const change = changerOf(state);
   const setCreating = (isCreating: boolean) => {
-    if (isCreating) creatingTeams.add(teamId);
-    else creatingTeams.delete(teamId);
+    if (isCreating) drafts.leftNewTeams.delete(teamId);
+    else drafts.leftNewTeams.add(teamId);
     change({ isCreating });
   };
   let isOpen = false;

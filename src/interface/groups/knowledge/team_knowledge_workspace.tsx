@@ -16,7 +16,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, RetryLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
-import { createPageStorage } from '../../stores/page_storage';
+import { unsavedTexts } from '../../stores/unsaved_texts';
 import { KnowledgeDocForm } from './knowledge_doc_form';
 import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';
 import { useKnowledgeTexts } from './knowledge_texts';
@@ -316,9 +316,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   );
 }
 
-/** What is typed lives as long as the window, also when its page is loaded anew. */
-const unsaved = new UnsavedKnowledge(createPageStorage(() => window.sessionStorage));
-window.addEventListener('pagehide', unsaved.store);
+const unsaved = new UnsavedKnowledge(unsavedTexts);
 
 function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: KnowledgeTabProps) {
   const texts = useKnowledgeTexts();

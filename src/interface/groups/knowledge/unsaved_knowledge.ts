@@ -1,45 +1,39 @@
-import { parseRecord } from '../../../shared/api/json_record';
-import { dictionary, each, list, nullable, record, required, text } from '../../data/shapes/record_shape';
+import { each, nullable, record, required, text } from '../../data/shapes/record_shape';
 import { knowledgeDoc } from '../../data/shapes/team_shapes';
-import { createPageStorage } from '../../stores/page_storage';
+import type { unsavedTexts } from '../../stores/unsaved_texts';
 import { type KnowledgeDraft, type KnowledgeFields, readKnowledgeFields } from './knowledge_form';
 import { readKind, readLoadMode } from './knowledge_words';
-
-const STORAGE_KEY = 'tessarin.unsaved_knowledge';
-
-interface StoredKnowledge {
-  drafts: Record<string, KnowledgeDraft>;
-  creatingTeams: string[];
-}
 
 const fields = record<KnowledgeFields>({
   ...each(required(text, ''), 'title', 'trigger', 'role', 'tags', 'content', 'changeSummary'),
   kind: (kind) => readKind(text(kind)),
   loadMode: (mode) => readLoadMode(text(mode)),
 });
-const draft = record<KnowledgeDraft>({
+const storedDraft = record<KnowledgeDraft>({
   base: required(nullable(knowledgeDoc), null),
   fields: required(fields, readKnowledgeFields(null)),
 });
-const storedKnowledge = record<StoredKnowledge>({
-  drafts: required(dictionary(draft), {}),
-  creatingTeams: required(list(text), []),
-});
 
-/** What was typed and not saved. It outlives the screen and, once it was stored, the page. */
+/** What was typed and not saved, by document. It outlives the screen, the page and a crash. */
 export class UnsavedKnowledge {
-  readonly drafts: Map<string, KnowledgeDraft>;
-  /** The groups in which a new document was being written last. */
-  readonly creatingTeams: Set<string>;
+  private readonly drafts = new Map<string, KnowledgeDraft | undefined>();
+  /** The groups whose new document waits behind another one. */
+  readonly leftNewTeams = new Set<string>();
 
-  constructor(private readonly storage = createPageStorage(() => undefined)) {
-    const stored = storedKnowledge(parseRecord(storage.read(STORAGE_KEY) ?? ''));
-    this.drafts = new Map(Object.entries(stored?.drafts ?? {}));
-    this.creatingTeams = new Set(stored?.creatingTeams);
+  constructor(private readonly texts: Pick<typeof unsavedTexts, 'read' | 'keep'>) {}
+
+  get(key: string): KnowledgeDraft | undefined {
+    if (!this.drafts.has(key)) this.drafts.set(key, storedDraft(this.texts.read(`knowledge:${key}`)));
+    return this.drafts.get(key);
   }
 
-  readonly store = (): void => {
-    const drafts = Object.fromEntries(this.drafts);
-    this.storage.write(STORAGE_KEY, JSON.stringify({ drafts, creatingTeams: [...this.creatingTeams] }));
-  };
+  set(key: string, draft: KnowledgeDraft): void {
+    this.drafts.set(key, draft);
+    this.texts.keep(`knowledge:${key}`, draft);
+  }
+
+  delete(key: string): void {
+    this.drafts.set(key, undefined);
+    this.texts.keep(`knowledge:${key}`, null);
+  }
 }

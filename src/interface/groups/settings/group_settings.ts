@@ -365,6 +365,15 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       clearTransientState();
     },
 
+    /** Something is typed that the service doesn't have. */
+    hasChanges(): boolean {
+      const { draft, assetFolderDraft } = state.get();
+      const { title, description } = serverDraft();
+      return (
+        draft.title !== title || draft.description !== description || assetFolderDraft !== serverFolder()
+      );
+    },
+
     sync,
     clearErrors,
     flushPendingMetadata,

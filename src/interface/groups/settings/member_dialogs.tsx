@@ -20,6 +20,7 @@ import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Textarea } from '../../design/textarea';
 import { router } from '../../navigation/router';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
@@ -44,23 +45,33 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
   const isBusy = busyKey !== null;
   // What isn't edited here may be changed in another window, and both are saved.
   const latest = server.members?.find(({ id }) => id === member.id) ?? member;
-  const [typedTitle, setTitle] = useState<string | null>(null);
-  const [typedDescription, setDescription] = useState<string | null>(null);
+  const draftName = `member:${settings.teamId}:${member.id}`;
+  const [typedTitle, setTitle] = useUnsavedText(`${draftName}:title`, null);
+  const [typedDescription, setDescription] = useUnsavedText(`${draftName}:duties`, null);
   const title = typedTitle ?? latest.title ?? '';
   const description = typedDescription ?? latest.description ?? '';
   const [error, setError] = useState('');
 
+  function close() {
+    setTitle(null);
+    setDescription(null);
+    onClose();
+  }
   async function save() {
     if (!title.trim()) {
       setError(texts.postMissing);
       return;
     }
     setError('');
-    if (await settings.saveMember(member.id, { title: title.trim(), description })) onClose();
+    if (await settings.saveMember(member.id, { title: title.trim(), description })) close();
     else setError(settings.state.get().error?.text ?? '');
   }
   return (
-    <FormDialog isSaving={isBusy} onClose={onClose}>
+    <FormDialog
+      hasKeptText={typedTitle !== null || typedDescription !== null}
+      isSaving={isBusy}
+      onClose={close}
+    >
       <DialogContent testid="member-edit-dialog">
         <DialogHeader>
           <DialogTitle>{texts.editTitle}</DialogTitle>
@@ -100,7 +111,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
           {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
         <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          <Button variant="outline" disabled={isBusy} onClick={close}>
             {texts.cancel}
           </Button>
           <Button testid="member-edit-save-btn" disabled={isBusy} aria-busy={isBusy} onClick={save}>

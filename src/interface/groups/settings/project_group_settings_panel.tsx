@@ -7,6 +7,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import type { Experts } from '../member_names';
 import {
   EnabledBadge,
@@ -162,6 +163,8 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
   const { error } = useStore(settings.state);
   const [section, setSection] = useState(() => nextSettingsSection.get());
   const listener = useRef(onChanged);
+  // What is left with the panel is saved; only the end of the page would come too soon for that.
+  useUnsavedWork({ area: 'window', getName: () => texts.panel, hasChanges: settings.hasChanges });
 
   useLayoutEffect(() => {
     listener.current = onChanged;

@@ -10,8 +10,9 @@ import { keepFocusPlace } from '../../design/focus_place';
 import { IconButton } from '../../design/icon_button';
 import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { type UnsavedWork, unsavedWork } from '../../design/unsaved_work';
 import { onWindowFocus } from '../../stores/page_events';
-import { useMessages } from '../../texts/message_formatter';
+import { formatMessage, useMessages } from '../../texts/message_formatter';
 import { SettingRow, SettingsCard } from '../settings_card';
 import { BrowserProxyPresetEditor } from './proxy_preset_editor';
 import { createProxyPresets, type ProxyPresets } from './proxy_presets';
@@ -100,7 +101,7 @@ function PresetRow({ preset, presets }: { preset: BrowserProxyPresetDto; presets
         label={`${editLabel} ${name}`}
         tip={editLabel}
         disabled={proxyBusy}
-        onClick={() => presets.edit(preset)}
+        onClick={() => replaceTypedPreset(() => presets.edit(preset))}
       >
         <Pencil aria-hidden />
       </IconButton>
@@ -124,6 +125,15 @@ function PresetRow({ preset, presets }: { preset: BrowserProxyPresetDto; presets
 
 /** It lives as long as the window: who fills in a proxy looks up its address in between. */
 const presets = createProxyPresets(inappBrowser);
+const typedPreset: UnsavedWork = {
+  area: 'window',
+  getName: () => formatMessage('settings.space.browserProxyTitle'),
+  hasChanges: presets.hasChanges,
+};
+unsavedWork.report(typedPreset);
+
+/** There is one editor for all. */
+const replaceTypedPreset = (open: () => void) => unsavedWork.leave(open, (work) => work === typedPreset);
 
 /** The proxies that tabs of the window's browser can take, and the one that new tabs get. */
 export function BrowserProxyPresetsCard() {
@@ -149,7 +159,12 @@ export function BrowserProxyPresetsCard() {
       heading={t('settings.space.browserProxyTitle')}
       description={t('settings.space.browserProxyDesc')}
       aside={
-        <Button variant="outline" size="sm" testid="browser-proxy-add-btn" onClick={presets.create}>
+        <Button
+          variant="outline"
+          size="sm"
+          testid="browser-proxy-add-btn"
+          onClick={() => replaceTypedPreset(presets.create)}
+        >
           <Plus aria-hidden />
           {t('settings.space.browserProxyAddBtn')}
         </Button>

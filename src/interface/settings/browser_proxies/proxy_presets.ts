@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/api/browser_records';
 import type { InAppBrowser } from '../../browser/in_app_browser';
 import { withOwnChanges } from '../../data/own_changes';
+import { stableStringify } from '../../data/shared_reads';
 import { notify } from '../../design/notify';
 import { formatMessage as t } from '../../texts/message_formatter';
 import { createScreenTexts } from '../../texts/screen_texts';
@@ -94,6 +95,8 @@ type Browser = Pick<
   'state' | 'refreshProxies' | 'clearProxyError' | 'saveProxyPreset' | 'deleteProxyPreset' | 'setDefaultProxy'
 >;
 
+const isSame = (left: ProxyDraft, right: ProxyDraft) => stableStringify(left) === stableStringify(right);
+
 /** Keeps the proxies that tabs can take. Failures of the host stand in the browser's `proxyError`. */
 export function createProxyPresets(browser: Browser) {
   const state = atom<ProxyPresetsState>({ draft: null, error: null });
@@ -124,6 +127,7 @@ export function createProxyPresets(browser: Browser) {
 
   return {
     state: readonlyType(state),
+    hasChanges: () => !isSame(state.get().draft ?? opened, opened),
     /** Whether the user has chosen another default here. */
     isDefaultSaved: readonlyType(isDefaultSaved),
 
@@ -133,7 +137,10 @@ export function createProxyPresets(browser: Browser) {
       void browser.refreshProxies();
     },
 
-    create: () => edit(NEW_PRESET),
+    create(): void {
+      opened = NEW_PRESET;
+      edit(opened);
+    },
     edit(preset: BrowserProxyPresetDto): void {
       opened = openPreset(preset);
       edit(opened);

@@ -6,14 +6,19 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { SavedMark } from '../../design/message_lines';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import type { RelaySettings } from './relay_settings';
 
 const HIDDEN_TOKEN = '•'.repeat(12);
 
 function PortField({ settings }: { settings: RelaySettings }) {
   const { setting: t } = useRelayTexts();
-  const { port, isPortSaved, busyParts } = useStore(settings.state);
+  const { port, config, isPortSaved, busyParts } = useStore(settings.state);
   const id = useId();
+  useUnsavedWork({
+    getName: () => t('portLabel'),
+    hasChanges: () => config !== null && port !== String(config.port),
+  });
   const isBusy = busyParts.includes('port');
   return (
     <form

@@ -6,6 +6,7 @@ import { LoadingLine } from '../../design/loading_line';
 import { SavedMark } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
+import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { daemonStatus } from '../../stores/daemon_status_store';
 import { patchSpaceSettings, spaceSettings } from '../../stores/space_settings_store';
 import { formatMessage, useMessages } from '../../texts/message_formatter';
@@ -27,6 +28,7 @@ export function ContextCompactionSection() {
     createStrategyEditor({ spaceSettings, patchSpaceSettings, notify, formatMessage }),
   );
   useEffect(() => editor.start(), [editor]);
+  useUnsavedWork({ getName: () => t('settings.space.contextSectionTitle'), hasChanges: editor.hasChanges });
   const { strategy, isSaving, isSlow, isSaved, errorText } = useStore(editor.state);
   const status = useStore(daemonStatus);
   const isConnected = status?.state === 'connected';

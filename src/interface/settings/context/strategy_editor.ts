@@ -68,6 +68,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
 
   return {
     state: readonlyType(state),
+    hasChanges: () => textOf(state.get().strategy) !== textOf(baseline),
     start: () => spaceSettings.subscribe(followStored),
 
     /** While the cursor is in a field, its text mustn't change under the user's hands. */
