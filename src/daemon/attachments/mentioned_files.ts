@@ -35,8 +35,12 @@ function openRoot(path: string): Root {
   }
 }
 
-/** Mostly an @ stands before the name of somebody, and a message may have thousands of them. */
+/**
+ * Mostly an @ stands before the name of somebody, and a message may have thousands of them. What begins like a path of the
+ * network isn't looked up, which would be to log in there.
+ */
 function mayHold({ names }: Root, text: string): boolean {
+  if (/^[\\/]{2}/.test(text)) return false;
   const beginning = text.toLowerCase();
   return /^[./\\]/.test(text) || names.some((name) => beginning.startsWith(name));
 }

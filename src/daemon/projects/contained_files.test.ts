@@ -12,7 +12,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { readContained, writeAllContained, writeContained } from './contained_files';
+import { findPlace, readContained, writeAllContained, writeContained } from './contained_files';
+import { findProjectFile } from './project_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-contained-'));
 afterAll(() => rmSync(base, { recursive: true }));
@@ -43,6 +44,15 @@ test.each([
   expect(() => writeContained(folder, path, 'Mine')).toThrow();
   expect([readdirSync(outside), readdirSync(base)]).toEqual([['secret.txt'], ['outside', 'shared']]);
   expect(readFileSync(join(outside, 'secret.txt'), 'utf8')).toBe('Secret');
+});
+
+// Each of these would fail in another way if it were looked up.
+test('judges a path that leads out by its text alone', async () => {
+  const path = join(outside, 'secret.txt', 'x');
+  expect(() => findPlace(folder, path)).toThrow('leads out');
+  const project = { rootPath: folder, linkedDirectories: [] };
+  await expect(findProjectFile(project, path)).rejects.toThrow('leads out');
+  await expect(findProjectFile(project, '//host/share/picture.png')).rejects.toThrow('leads out');
 });
 
 test('writes files in folders that are still to be made, and replaces others as they are', () => {

@@ -49,8 +49,13 @@ function followLinks(path: string): string {
 
 export function findPlace(folder: string, path: string): string {
   try {
-    const place = followLinks(resolve(folder, path));
-    if (isInside(place, realpathSync.native(folder))) return place;
+    const realFolder = realpathSync.native(folder);
+    const wanted = resolve(folder, path);
+    // Nothing outside is even looked up: it may lie in a network, where that is to log in with the user's name.
+    if (isInside(wanted, resolve(folder)) || isInside(wanted, realFolder)) {
+      const place = followLinks(wanted);
+      if (isInside(place, realFolder)) return place;
+    }
   } catch (error) {
     if (error instanceof Refusal) throw error;
     // The system's own words would tell where on the disk the folder lies.

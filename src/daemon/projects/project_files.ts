@@ -49,19 +49,29 @@ export function rootsOf(project: ProjectFolders): string[] {
     : [project.rootPath, ...linked.map((directory) => directory.path)];
 }
 
-/** Where a project's file really lies; refuses whatever leads out of the project's folders. */
+const leadsOut = () =>
+  new Refusal(
+    'permission_denied',
+    { zh: '路径超出了项目目录。', en: 'The path leads out of the project.' },
+    'FORBIDDEN',
+  );
+
+/**
+ * Where a project's file really lies; refuses whatever leads out of the project's folders. That is asked of the text first:
+ * to look up a path of the network is to log in there, with the user's name.
+ */
 export async function findProjectFile(project: ProjectFolders, path: string): Promise<string> {
   const roots = rootsOf(project);
   const realRoots = await Promise.all(roots.map((root) => realpath(root).catch(() => root)));
-  for (const root of roots) {
-    const found = await realpath(resolve(root, path)).catch(() => null);
+  const places = roots
+    .map((root) => resolve(root, path))
+    .filter((place) => [...roots, ...realRoots].some((root) => isInside(place, root)));
+  if (places.length === 0) throw leadsOut();
+  for (const place of places) {
+    const found = await realpath(place).catch(() => null);
     if (found === null) continue;
     if (realRoots.some((realRoot) => isInside(found, realRoot))) return found;
-    throw new Refusal(
-      'permission_denied',
-      { zh: '路径超出了项目目录。', en: 'The path leads out of the project.' },
-      'FORBIDDEN',
-    );
+    throw leadsOut();
   }
   throw new Refusal(
     'not_found',
