@@ -1,6 +1,7 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isNonBlankText } from '../../shared/api/json_value';
 import {
   type ApprovalDecision,
   type ChatStreamEnvelope,
@@ -183,10 +184,12 @@ function createAgentsWorkspace(spaceId: string) {
     }
   }
 
-  /** The agent goes through its own conversations, or for the first time through its role models. */
-  async function runAgentReflection({ isIncubation = false, staysOnMemory = false } = {}): Promise<void> {
+  /** The agent goes through its own conversations or, as long as it has no name, through its role models. */
+  async function runAgentReflection({ staysOnMemory = false } = {}): Promise<void> {
     const agentId = selection.agentId.get();
-    if (!findAgent(agentId) || isOccupied()) return;
+    const agent = findAgent(agentId);
+    if (!agent || isOccupied()) return;
+    const isIncubation = !isNonBlankText(agent.name);
     if (!staysOnMemory) selection.setTab('sessions');
     selection.setLane('reflection');
     banner.clear();
@@ -337,7 +340,7 @@ function createAgentsWorkspace(spaceId: string) {
         await profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
         selection.select(id);
         isCreating.set(false);
-        void runAgentReflection({ isIncubation: true });
+        void runAgentReflection();
         return true;
       } catch (error) {
         banner.reportFailure('createFailed', error);
