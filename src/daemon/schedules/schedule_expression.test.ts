@@ -13,14 +13,12 @@ it.each([
 });
 
 it.each([
-  ['schedule:daily:24:00', 'UTC', '24:00'],
-  ['schedule:interval:0m', 'UTC', '0m'],
-  ['* * * * * *', 'UTC', '* * * * * *'],
-  ['0 9 * * *', 'Nowhere', '0 9 * * *'],
-])('%s in %s is refused', (expression, timeZone, name) => {
-  expect(() => nextDueTime(expression, timeZone, { after: friday })).toThrow(
-    `Not a schedule: ${name} (${timeZone})`,
-  );
+  ['schedule:daily:24:00', 'UTC', 'Not a schedule: 24:00.'],
+  ['schedule:interval:0m', 'UTC', 'Not a schedule: 0m.'],
+  ['* * * * * *', 'UTC', 'Not a schedule: * * * * * *.'],
+  ['0 9 * * *', 'Nowhere', 'There is no time zone “Nowhere”.'],
+])('%s in %s is refused: %s', (expression, timeZone, reason) => {
+  expect(() => nextDueTime(expression, timeZone, { after: friday })).toThrow(reason);
 });
 
 it.each([

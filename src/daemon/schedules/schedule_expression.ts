@@ -12,6 +12,14 @@ function readExpression(expression: string): { cron: string } | { minutes: numbe
   return { cron: expression.replace(/^schedule:cron:/, '') };
 }
 
+function isTimeZone(timeZone: string | undefined): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone }));
+  } catch {
+    return false;
+  }
+}
+
 /**
  * When a schedule is due next; null when it never is. Refuses what is no schedule. An interval begins now, or keeps to
  * the rhythm of a time that was planned for it.
@@ -27,16 +35,21 @@ export function nextDueTime(
     const sincePlanned = (after - planned) % interval;
     return after - sincePlanned + (sincePlanned < 0 ? 0 : interval);
   }
+  const timezone = timeZone === 'Local' ? undefined : timeZone;
+  if (!isTimeZone(timezone))
+    throw new Refusal('invalid_argument', {
+      zh: `没有名为“${timeZone}”的时区。请使用 Asia/Shanghai 这样的名称。`,
+      en: `There is no time zone “${timeZone}”. Use a name like Europe/Berlin.`,
+    });
   try {
-    const timezone = timeZone === 'Local' ? undefined : timeZone;
     const next = new Cron(schedule.cron, { timezone, mode: '5-part' }).nextRun(new Date(after));
     return next?.getTime() ?? null;
   } catch (error) {
     const name = expression.replace(/^schedule:\w+:/, '');
     const reason = messageOf(error).replace(/^\w+: /, '');
     throw new Refusal('invalid_argument', {
-      zh: `无法识别的时间表达式：${name}（${timeZone}）。${reason}`,
-      en: `Not a schedule: ${name} (${timeZone}). ${reason}`,
+      zh: `无法识别的时间表达式：${name}`,
+      en: `Not a schedule: ${name}. ${reason}`,
     });
   }
 }

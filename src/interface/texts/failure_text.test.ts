@@ -24,6 +24,7 @@ it.each([
     new Failure('x', { code: 'GROUP_DISABLED', explanation: 'disabled' }),
     'This project group is off. Turn it on under “General” first.',
   ],
+  ['project group is disabled', 'This project group is off. Turn it on under “General” first.'],
   ['offline', 'offline'],
   [
     new Failure('x', { status: 500, explanation: 'ENOSPC: no space left on device, write' }),

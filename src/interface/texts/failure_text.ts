@@ -1,4 +1,5 @@
 import {
+  codeOfSentence,
   daemonFailures,
   type FailureDetails,
   failureDetails,
@@ -24,6 +25,7 @@ const { getTexts } = createScreenTexts({
     broken: '服务出错，请稍后重试。',
     diskFull: '磁盘空间不足，无法保存。请释放空间后重试。',
     notWritable: '没有写入权限，无法保存。',
+    nameTooLong: '名称过长，请缩短后重试。',
     turnRunning: '上一个任务仍在执行，请稍候或停止后重试。',
     turnOver: '该回合已经结束，请重新发送。',
     groupDisabled: '本项目组已停用：请先在「基本设置」中启用后再执行该操作。',
@@ -49,6 +51,7 @@ const { getTexts } = createScreenTexts({
     broken: 'The service failed. Please try again.',
     diskFull: 'The disk is full, so nothing was saved. Free some space and try again.',
     notWritable: 'Nothing was saved, because the folder can’t be written to.',
+    nameTooLong: 'The name is too long. Please use a shorter one.',
     turnRunning: 'The previous task is still running. Wait for it, or stop it and try again.',
     turnOver: 'That turn is over. Please send the message again.',
     groupDisabled: 'This project group is off. Turn it on under “General” first.',
@@ -89,10 +92,13 @@ const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
 /** How the system tells, in whatever the daemon or the host makes of it, that a file could not be written. */
 const TEXT_OF_MESSAGE: readonly [message: RegExp, text: FailureText][] = [
   [/\bENOSPC\b/, 'diskFull'],
+  [/\bENAMETOOLONG\b/, 'nameTooLong'],
   [/\bEROFS\b|\bE(?:ACCES|PERM)\b.*, (?:mkdir|rename|copyfile)\b/, 'notWritable'],
 ];
 
-function findText({ code, status, explanation }: FailureDetails): FailureText | undefined {
+function findText(details: FailureDetails, told: string): FailureText | undefined {
+  const { status, explanation } = details;
+  const code = codeOfSentence(told) ?? details.code;
   const known = code === undefined ? undefined : TEXT_OF_CODE[code];
   if (known) return known;
   if (explanation?.trim()) return undefined;
@@ -113,7 +119,7 @@ export const unknownFailure = (): string => getTexts().unknown;
 export function describeFailure(failure: unknown): string {
   const details = failureDetails(failure);
   const told = details.explanation ?? (failure instanceof Error ? failure.message : String(failure));
-  const text = findText(details);
+  const text = findText(details, told);
   const known = text ? getTexts()[text] : describeWriteFailure(told);
   if (known) return known;
   if (details.explanation?.trim()) return details.explanation;

@@ -43,6 +43,23 @@ export const daemonFailures = {
   versionConflict: 'CONFLICT',
 } as const;
 
+/** Daemons name these refusals by their sentence alone. */
+const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] = [
+  ['session has no active model turn', daemonFailures.noActiveTurn],
+  ['already has an active turn', daemonFailures.sessionBusy],
+  ['project group is disabled', daemonFailures.groupDisabled],
+  ['agent already serves in a project group in this space', daemonFailures.agentTaken],
+  ['assetFolder must be an existing directory', daemonFailures.folderNotThere],
+  ['assetFolder must be a directory', daemonFailures.folderNotThere],
+  ['assetFolder must be an absolute path', daemonFailures.folderNotAbsolute],
+  ['assetFolder is required', daemonFailures.folderMissing],
+  ['assetFolder is unavailable', daemonFailures.folderUnavailable],
+  ['version conflict', daemonFailures.versionConflict],
+];
+
+export const codeOfSentence = (text: string): string | undefined =>
+  CODE_OF_SENTENCE.find(([sentence]) => text.includes(sentence))?.[1];
+
 /** An error that says more than its message. */
 export class Failure extends Error implements FailureDetails {
   readonly code?: string;

@@ -1,4 +1,4 @@
-import { daemonFailures, type FailureDetails } from '../../../shared/api/failure';
+import { codeOfSentence, type FailureDetails } from '../../../shared/api/failure';
 import { isRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
@@ -33,20 +33,6 @@ export function refusalText(
   return showsBody && text !== '' ? `HTTP ${status}: ${text.slice(0, SHOWN_BODY_LENGTH)}` : `HTTP ${status}`;
 }
 
-/** Daemons name these refusals by their sentence alone. */
-const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] = [
-  ['session has no active model turn', daemonFailures.noActiveTurn],
-  ['already has an active turn', daemonFailures.sessionBusy],
-  ['project group is disabled', daemonFailures.groupDisabled],
-  ['agent already serves in a project group in this space', daemonFailures.agentTaken],
-  ['assetFolder must be an existing directory', daemonFailures.folderNotThere],
-  ['assetFolder must be a directory', daemonFailures.folderNotThere],
-  ['assetFolder must be an absolute path', daemonFailures.folderNotAbsolute],
-  ['assetFolder is required', daemonFailures.folderMissing],
-  ['assetFolder is unavailable', daemonFailures.folderUnavailable],
-  ['version conflict', daemonFailures.versionConflict],
-];
-
 /** What a refusal says of itself, whatever text its caller makes of it. */
 export function refusalDetails({ status, text }: Refusal): FailureDetails {
   const json = parseJson(text);
@@ -54,10 +40,9 @@ export function refusalDetails({ status, text }: Refusal): FailureDetails {
   // A proxy between here and the daemon may answer with a page.
   const words = json || text.trimStart().startsWith('<') ? '' : text.trim().slice(0, SHOWN_BODY_LENGTH);
   const explanation = textOf(body, 'message', 'errorMessage', 'error').trim() || words;
-  const named = CODE_OF_SENTENCE.find(([sentence]) => explanation.includes(sentence));
   return {
     status,
-    code: named?.[1] ?? (textOf(body, 'errorCode', 'code') || undefined),
+    code: codeOfSentence(explanation) ?? (textOf(body, 'errorCode', 'code') || undefined),
     explanation: explanation || undefined,
   };
 }

@@ -1,10 +1,10 @@
 import { useStore } from '@nanostores/react';
 import { Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { withoutCode } from '../../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { describeFailure } from '../../texts/failure_text';
 import { useFormats } from '../../texts/formats';
 import { describeSchedule } from '../schedules/schedule_expression';
 import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
@@ -130,7 +130,7 @@ export function ScheduleActivityPanel({
             )}
             {run.errorMessage && (
               <p className="select-text whitespace-pre-wrap break-words text-destructive-text text-xs leading-relaxed">
-                {withoutCode(run.errorMessage)}
+                {describeFailure(run.errorMessage)}
               </p>
             )}
             {(run.durationMs !== undefined || run.traceSessionId) && (

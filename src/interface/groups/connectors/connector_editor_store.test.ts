@@ -93,7 +93,12 @@ it('chooses the first robot that is free, and keeps the one that a connector has
   editor.enterStep(2);
   expect(editor.isBlocked()).toBe(true);
   await vi.runAllTimersAsync();
-  expect(editor.state.get().form.name).toBe('Zuli · 小助');
+  const nameAfter = (act: () => void) => {
+    act();
+    return editor.state.get().form.name;
+  };
+  const { startAdding, stopAdding } = editor.pickers.zuli;
+  expect([() => {}, startAdding, stopAdding].map(nameAfter)).toEqual(['Zuli · 小助', '', 'Zuli · 小助']);
   await editor.save();
   expect(saved).toMatchObject([{ pluginId: '@dravent.zuli', name: 'Zuli · 小助', identityId: 'r3' }]);
 

@@ -57,6 +57,10 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
   });
   const changeForm = (changes: Partial<ConnectorForm>) =>
     state.setKey('form', { ...state.get().form, ...changes });
+  /** The name that a robot has brought along goes with it. */
+  function forgetRobotName(): void {
+    if (ROBOT_NAME.test(state.get().form.name)) changeForm({ name: '' });
+  }
   const storedKey = connector?.identityId || null;
   let isOpen = false;
 
@@ -73,6 +77,7 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
         if (current.trim() && !ROBOT_NAME.test(current)) return;
         changeForm({ name: `${messengers[kind]} · ${name?.trim() || robot}` });
       },
+      onAdding: forgetRobotName,
     });
   const pickers = { zuli: makePicker('zuli'), feishu: makePicker('feishu') };
   const pickerOf = (kind: ConnectorKind) =>
@@ -129,8 +134,8 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
       changeForm({
         kind,
         capabilities: capabilitiesOfKind(kind, plugins),
-        ...(ROBOT_NAME.test(form.name) && { name: '' }),
       });
+      forgetRobotName();
     },
 
     setCapability(capability: ConnectorCapability, isOn: boolean): void {

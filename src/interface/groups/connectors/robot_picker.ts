@@ -49,6 +49,8 @@ interface RobotPickerSurroundings {
   spaceId: string | null;
   runTool(tool: string, input: JsonRecord): Promise<unknown>;
   onChosen(robot: ConnectorRobot): void;
+  /** A new robot takes the place of the chosen one. */
+  onAdding(): void;
 }
 
 const PLUGIN_IDS = { zuli: ZULI_PLUGIN_ID, feishu: FEISHU_PLUGIN_ID };
@@ -109,6 +111,11 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
     surroundings.onChosen(robot);
   }
 
+  function startAdding(): void {
+    change({ isAdding: true });
+    surroundings.onAdding();
+  }
+
   async function listRobots(): Promise<ConnectorRobot[]> {
     const robots = readRobots(answerOf(await runTool(tool('list'), {})));
     if (!robots) throw new Error(getConnectorTexts().noRobotList);
@@ -120,15 +127,20 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
     state: readonlyType(state),
     stateOf,
     choose,
-    startAdding: () => change({ isAdding: true }),
+    startAdding,
 
     /** A robot is on its way by a scan, whatever has become of the list. */
     startPairing(): void {
       startLoad();
-      change({ isAdding: true, isLoading: false, error: '' });
+      change({ isLoading: false, error: '' });
+      startAdding();
     },
 
-    stopAdding: () => change({ isAdding: false }),
+    stopAdding(): void {
+      change({ isAdding: false });
+      const chosen = state.get().robots.find((robot) => robotKey(robot) === state.get().chosenKey);
+      if (chosen) surroundings.onChosen(chosen);
+    },
     enter: (credentials: Partial<RobotCredentials>) =>
       change({ credentials: { ...state.get().credentials, ...credentials } }),
 

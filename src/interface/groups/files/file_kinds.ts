@@ -45,6 +45,19 @@ const canInlineText = (kind: FileKind, sizeBytes = Number.POSITIVE_INFINITY): bo
 export const isTooLarge = (kind: FileKind, sizeBytes?: number): boolean =>
   isTextKind(kind) ? !canInlineText(kind, sizeBytes) : kind === 'pdf' && (sizeBytes ?? 0) > MAX_PDF_BYTES;
 
+/** As a file manager has it: "1 MB", "1.5 KB". */
+export function formatFileSize(bytes = Number.NaN): string {
+  if (!Number.isFinite(bytes) || bytes < 0) return '—';
+  if (bytes < 1024) return `${Math.round(bytes)} B`;
+  const units = ['KB', 'MB', 'GB', 'TB'];
+  let size = bytes / 1024;
+  while (size >= 1024 && units.length > 1) {
+    size /= 1024;
+    units.shift();
+  }
+  return `${size < 100 ? Math.round(size * 10) / 10 : Math.round(size)} ${units[0]}`;
+}
+
 export function formatFileTime(unixMs?: number): string {
   const time = new Date(unixMs && unixMs > 0 ? unixMs : Number.NaN);
   if (Number.isNaN(time.getTime())) return '—';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { type FileKind, fileKindOf, formatFileTime, isTooLarge } from './file_kinds';
+import { type FileKind, fileKindOf, formatFileSize, formatFileTime, isTooLarge } from './file_kinds';
 import {
   buildWorkspaceTree,
   checkScope,
@@ -34,6 +34,21 @@ it.each<[FileKind, number | undefined, boolean]>([
   ['video', 10 ** 12, false],
 ])('finds a %s of %s bytes too large: %s', (kind, sizeBytes, expected) => {
   expect(isTooLarge(kind, sizeBytes)).toBe(expected);
+});
+
+it('writes sizes as file managers do', () => {
+  const sizes = [undefined, -1, 0, 1023, 1536, 102_339, 1024 ** 2 - 1, 1024 ** 2, 1024 ** 5];
+  expect(sizes.map(formatFileSize)).toEqual([
+    '—',
+    '—',
+    '0 B',
+    '1023 B',
+    '1.5 KB',
+    '99.9 KB',
+    '1024 KB',
+    '1 MB',
+    '1024 TB',
+  ]);
 });
 
 it('writes times by the clock of this computer', () => {

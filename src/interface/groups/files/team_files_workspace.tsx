@@ -41,12 +41,11 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { onWindowFocus } from '../../stores/page_events';
 import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { formatBytes } from '../../texts/formats';
 import { showControls } from '../../texts/visible_controls';
 import { findLeadTarget } from '../conversation/lead_composing';
 import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
-import { formatFileTime } from './file_kinds';
+import { formatFileSize, formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';
 import { useFilesTexts } from './files_texts';
 import { FilesTreePane } from './files_tree_pane';
@@ -200,7 +199,7 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
         <span data-testid="team-files-selected-meta" className="text-2xs text-muted-foreground">
           {isFolder(entry)
             ? !unread.has(entry.path) && texts.folderMeta(childEntries.length, time)
-            : texts.fileMeta(formatBytes(entry.sizeBytes, '—'), time)}
+            : texts.fileMeta(formatFileSize(entry.sizeBytes), time)}
         </span>
       </div>
       <div className="flex flex-wrap items-center gap-stack">
@@ -310,7 +309,7 @@ function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
           <span className="min-w-none flex-1 truncate">{child.name}</span>
           {!isFolder(child) && (
             <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">
-              {formatBytes(child.sizeBytes, '—')}
+              {formatFileSize(child.sizeBytes)}
             </span>
           )}
         </button>
@@ -331,7 +330,7 @@ function Guide({ store, onUpload }: PartProps) {
       heading={texts.guide}
       hint={
         <span data-testid="team-files-summary" className="break-all text-xs">
-          {isListed && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
+          {isListed && texts.summary(files.length, entries.length - files.length, formatFileSize(total))}
           <br />
           {texts.folderLine(store.rootFolder() || texts.pending)}
         </span>

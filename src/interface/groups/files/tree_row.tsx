@@ -13,10 +13,10 @@ import { memo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
-import { formatBytes } from '../../texts/formats';
 import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
+import { formatFileSize } from './file_kinds';
 import type { FilesStore } from './files_store';
 import { useFilesTexts } from './files_texts';
 import { isFolder } from './workspace_tree';
@@ -183,7 +183,7 @@ export const TreeRow = memo(function TreeRow({
           <span className="min-w-none flex-1 truncate">{name}</span>
           {!hasChildren && !isNear && !isSelected && (
             <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">
-              {formatBytes(sizeBytes, '—')}
+              {formatFileSize(sizeBytes)}
             </span>
           )}
         </button>
