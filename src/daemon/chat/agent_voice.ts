@@ -6,7 +6,7 @@ import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
-import type { OrderedPart, SessionRecord } from '../sessions/session_records';
+import type { MadeCall, OrderedPart, SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
@@ -30,6 +30,8 @@ interface ToolCall {
   arguments: object;
   /** Why the user is asked before the tool runs. */
   approvalReason?: string;
+  /** Kept with it, for the model that has made it. */
+  made?: MadeCall;
 }
 
 /** A call whose outcome is known before it is made. */
@@ -228,6 +230,7 @@ export class AgentVoice {
       argumentsJson: JSON.stringify(call.arguments),
       resultText: null,
       status: 'running',
+      ...(call.made && { made: call.made }),
     };
     this.turn.parts.push(part);
     const { callId, name: toolName, argumentsJson } = part;

@@ -159,4 +159,14 @@ export class Turn {
     if (last?.type === type) last.text += text;
     else this.parts.push({ type, text });
   }
+
+  /** What was said last began with thoughts. Windows find a number missing, and take it from the history, which knows. */
+  noteThoughts(thoughts: string): void {
+    const index = this.parts.findLastIndex((part) => part.type === 'text' && part.text.startsWith(thoughts));
+    const said = this.parts[index];
+    if (said?.type !== 'text') return;
+    const text = said.text.slice(thoughts.length);
+    this.parts.splice(index, 1, { type: 'reasoning', text: thoughts }, ...(text ? [{ ...said, text }] : []));
+    this.nextSeq += 1;
+  }
 }

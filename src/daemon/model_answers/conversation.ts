@@ -161,9 +161,11 @@ export const describeSent = (message: ModelMessage, index: number): object => ({
 
 function textOf({ content }: ModelMessage): string {
   const parts = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
-  const texts = parts.map((part) => {
-    if (part.type === 'text' || part.type === 'reasoning') return part.text;
-    return part.type === 'image' ? '[image]' : JSON.stringify(part);
+  const texts = parts.flatMap((part) => {
+    if (part.type === 'text') return part.text;
+    if (part.type === 'image') return '[image]';
+    // Few services are given the thoughts again, and what they have sent along beside a call is not for people.
+    return part.type === 'reasoning' ? [] : JSON.stringify({ ...part, providerOptions: undefined });
   });
   return texts.join('\n\n');
 }

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { type Demands, SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
@@ -187,6 +187,61 @@ test('a waiting message is answered by the model that was chosen since', async (
   await expect.poll(() => late.requests.length, { timeout: 5000 }).toBe(2);
 });
 
+test('a conversation with calls goes on with services that want them repeated in contrary ways', async () => {
+  const callsIn = ({ messages }: JsonRecord) =>
+    listOf(messages).flatMap((message) => {
+      const { tool_calls: calls, reasoning_content: thoughts } = recordOf(message);
+      return listOf(calls).map((call): JsonRecord => ({ ...recordOf(call), thoughts }));
+    });
+  const services: Record<string, { refuse: Demands['refuse']; id: string; beside?: JsonRecord }> = {
+    'wants thoughts': {
+      id: 'call_00_a',
+      refuse: (body) =>
+        callsIn(body).every(({ thoughts }) => thoughts)
+          ? null
+          : 'The `reasoning_content` must be passed back.',
+    },
+    'refuses thoughts, and long ids': {
+      id: 'D681PevKs',
+      refuse: (body) => {
+        const calls = callsIn(body);
+        if (calls.some(({ thoughts }) => thoughts)) return "property 'reasoning_content' is unsupported";
+        const isLong = calls.some((call) => !/^[a-z\d]{9}$/i.test(textOf(call, 'id')));
+        return isLong ? 'Tool call id must be a-z, A-Z, 0-9, with a length of 9.' : null;
+      },
+    },
+    'wants its signature': {
+      id: 'function-call-1',
+      beside: { extra_content: { google: { thought_signature: 'its own' } } },
+      refuse: (body) => {
+        const last = callsIn(body).at(-1);
+        const isOwn = last?.id === 'function-call-1' && !JSON.stringify(last).includes('its own');
+        return isOwn ? 'Function call is missing a thought_signature.' : null;
+      },
+    },
+    'takes no calls from before': {
+      id: 'a',
+      refuse: (body) => (callsIn(body).length > 0 ? 'Bad request' : null),
+    },
+  };
+  await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada' } });
+  const session = await client.callRoute('/api/agents/session', { agentId: 'ada' });
+  const note = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'A thing' } };
+  for (const [name, { refuse, ...call }] of Object.entries(services)) {
+    const isAsked = (body: JsonRecord) => /Note \d+"/.test(JSON.stringify(listOf(body.messages).at(-1)));
+    const plan = (body: JsonRecord) =>
+      isAsked(body) ? { text: '', calls: [{ ...note, ...call }] } : { text: 'Noted.' };
+    const service = await startModelService(plan, { refuse });
+    endings.push(() => service.stop());
+    await addProvider(name, { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  }
+  const names = Object.keys(services);
+  for (const [index, name] of [...names, ...names.toReversed()].entries()) {
+    const events = await chat(session, name, `Note ${index}`);
+    expect([name, answerOf(events), events.at(-2)?.error]).toEqual([name, 'Noted.', undefined]);
+  }
+});
+
 test('neither key nor conversation follow a redirect to another origin', async () => {
   const stranger = await startModelService();
   endings.push(() => stranger.stop());
@@ -217,6 +272,16 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
       response
         .writeHead(200, { 'content-type': 'text/event-stream' })
         .end('data: {"error":{"message":"Model is overloaded"}}\n\n'),
+  ],
+  [
+    'an unknown path with a status of success',
+    'Odd could not answer this. (Unexpected endpoint or method.)',
+    (response) => response.writeHead(200).end('{"error":"Unexpected endpoint or method."}'),
+  ],
+  [
+    'a server that still loads its model',
+    'Odd is not ready yet. Try again in a moment. (503: Loading model)',
+    (response) => response.writeHead(503).end('{"error":{"message":"Loading model"}}'),
   ],
   [
     'a page in place of the stream',

@@ -6,6 +6,8 @@ import type {
   ModelRequest,
   ServiceFailure,
 } from '../model_client/model_request';
+import type { CallForm } from '../model_client/repeated_calls';
+import { guessOpening, type Opening } from '../model_client/thought_finder';
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
@@ -18,6 +20,33 @@ export interface Manners {
   takesInstructions: boolean;
   seesPictures: boolean;
   takesFunctions: boolean;
+  /** How it wants calls repeated; false when it takes none that were made before. */
+  calls: CallForm | false;
+  /** How its answers begin. */
+  opening: Opening;
+}
+
+/** What the refusals of some services would teach only in the middle of a conversation. */
+const knownForms: readonly [host: RegExp, form: Partial<CallForm>][] = [
+  [/\bdeepseek\.com$|\bmoonshot\./, { thoughts: 'all' }],
+  [/\bmistral\.ai$/, { thoughts: 'none', hasShortIds: true }],
+  [/\b(groq\.com|cerebras\.ai)$/, { thoughts: 'none' }],
+];
+
+/** The manners that a service is met with, by its address and the model's name. */
+export function firstManners(protocol: AnsweringProtocol, baseUrl: string, modelId: string): Manners {
+  const host = URL.canParse(baseUrl) ? new URL(baseUrl).hostname : '';
+  const [, known] = knownForms.find(([pattern]) => pattern.test(host)) ?? [];
+  return {
+    protocol,
+    tuning: 0,
+    address: 0,
+    takesInstructions: true,
+    seesPictures: true,
+    takesFunctions: true,
+    calls: { thoughts: 'latest', hasShortIds: false, isSigned: false, ...known },
+    opening: guessOpening(modelId),
+  };
 }
 
 export const hasPictures = (messages: readonly ModelMessage[]): boolean =>
@@ -33,6 +62,20 @@ export function withoutPictures(messages: readonly ModelMessage[]): ModelMessage
   });
 }
 
+type Refused = Extract<ServiceFailure, { kind: 'failed' }>;
+
+const hasCalls = (messages: readonly ModelMessage[]): boolean => messages.some(({ role }) => role === 'tool');
+
+/** The form for calls that a refusal asks for; null when it is about something else. */
+function changeCallForm(form: CallForm, detail: string): CallForm | null {
+  if (/call.{0,12}\bid\b.*(a-z|alphanumeric|length|nine)/i.test(detail))
+    return { ...form, hasShortIds: true };
+  if (/thought.?signature/i.test(detail)) return { ...form, isSigned: true };
+  if (!/\breasoning(_content|_text)?\b(?!.effort)/i.test(detail)) return null;
+  const isUnwanted = /unsupported|not (supported|permitted|allowed)|extra|unknown|unexpected|unrecogni/i;
+  return { ...form, thoughts: isUnwanted.test(detail) ? 'none' : 'all' };
+}
+
 /** What else there is to try for a model. */
 interface Alternatives {
   tunings: number;
@@ -42,42 +85,49 @@ interface Alternatives {
   own: AnsweringProtocol;
 }
 
-const isUnknownThere = (status: number | null) => status !== null && [404, 405, 501].includes(status);
+/** Some services answer unknown paths with a status of success. */
+const isUnknownThere = ({ status, detail }: Refused) =>
+  status === null ? /unexpected endpoint/i.test(detail) : [404, 405, 501].includes(status);
 const isTurnedAway = (status: number | null) => status === 401 || status === 403;
 
-/** Another form for a request that was refused in this one; null when the form is not to blame. */
-export function changeManners(
+/** Other forms for a request that was refused in this one, the likeliest first; none when the form is not to blame. */
+export function listOtherManners(
   manners: Manners,
   reply: ModelReply,
   { tunings, addresses, named, own }: Alternatives,
   { messages, functions }: Pick<ModelRequest, 'messages' | 'functions'>,
-): Manners | null {
-  if (reply.kind !== 'failed' || reply.hasSpoken) return null;
+): Manners[] {
+  if (reply.kind !== 'failed' || reply.hasSpoken) return [];
   const { status, detail } = reply;
   if (manners.protocol === named) {
     // A gateway may name a model that by itself speaks another protocol, and look for its key in one way only.
-    const other = isUnknownThere(status) ? 'openai-compatible' : isTurnedAway(status) ? own : named;
-    if (other !== named) return { ...manners, protocol: other, tuning: 0 };
+    const other = isUnknownThere(reply) ? 'openai-compatible' : isTurnedAway(status) ? own : named;
+    if (other !== named) return [{ ...manners, protocol: other, tuning: 0 }];
   }
-  if (isUnknownThere(status) && manners.address + 1 < addresses) {
-    return { ...manners, address: manners.address + 1 };
+  if (isUnknownThere(reply) && manners.address + 1 < addresses) {
+    return [{ ...manners, address: manners.address + 1 }];
   }
-  if (status !== null && [401, 402, 403, 429].includes(status)) return null;
+  if ((status !== null && [401, 402, 403, 429].includes(status)) || detail === '') return [];
+  const others: (Manners | false)[] = [];
+  const isWithCalls = hasCalls(messages);
+  const form = manners.calls && isWithCalls && changeCallForm(manners.calls, detail);
+  if (form) others.push({ ...manners, calls: form });
   if (manners.tuning + 1 < tunings && /reason|think|effort|budget|tier|option/i.test(detail)) {
-    return { ...manners, tuning: manners.tuning + 1 };
+    others.push({ ...manners, tuning: manners.tuning + 1 });
   }
-  const isAboutInstructions = /system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i;
-  if (manners.takesInstructions && isAboutInstructions.test(detail)) {
-    return { ...manners, takesInstructions: false };
+  if (/system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i.test(detail)) {
+    others.push({ ...manners, takesInstructions: false });
   }
-  const isAboutPictures = /image|vision|visual|multi-?modal|modalit/i.test(detail);
-  if (isAboutPictures && manners.seesPictures && hasPictures(messages)) {
-    return { ...manners, seesPictures: false };
+  if (/image|vision|visual|multi-?modal|modalit/i.test(detail) && hasPictures(messages)) {
+    others.push({ ...manners, seesPictures: false });
   }
+  const withoutFunctions = functions.length > 0 && { ...manners, takesFunctions: false };
   const isAboutFunctions = /tool|function/i.test(detail);
-  return isAboutFunctions && manners.takesFunctions && functions.length > 0
-    ? { ...manners, takesFunctions: false }
-    : null;
+  if (isAboutFunctions && /support|enable|available/i.test(detail)) others.push(withoutFunctions);
+  // Whatever the service dislikes, one call must not end the conversation for good.
+  if (isWithCalls) others.push({ ...manners, calls: false });
+  if (isAboutFunctions) others.push(withoutFunctions);
+  return others.filter((other) => other !== false);
 }
 
 /**
@@ -85,6 +135,6 @@ export function changeManners(
  * true one, and the last only say that nothing is there.
  */
 export function chooseReason(refusals: readonly ServiceFailure[], last: ServiceFailure): ServiceFailure {
-  const isAboutPlace = last.kind === 'failed' && (isUnknownThere(last.status) || isTurnedAway(last.status));
+  const isAboutPlace = last.kind === 'failed' && (isUnknownThere(last) || isTurnedAway(last.status));
   return isAboutPlace ? (refusals.find(hasOwnReason) ?? refusals[0] ?? last) : last;
 }

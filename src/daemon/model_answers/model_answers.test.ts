@@ -34,9 +34,12 @@ async function addProvider(name: string, changes: object = {}, protocol = 'opena
 /** Calls a function whose arguments break off, once or whenever it is asked; then it may have nothing to add. */
 function stumble(body: JsonRecord): PlannedAnswer | undefined {
   const said = JSON.stringify(body);
+  const [, end] = /End with (\w+)/.exec(said) ?? [];
+  if (end) return { text: 'Half a sentence', end };
+  const calls = [{ name: 'create_agent', arguments: '{"na' }];
+  if (said.includes('Stumble at the limit')) return { text: 'Well, ', calls, end: 'length' };
   if (!said.includes('Stumble')) return undefined;
-  if (said.includes('Stumble on') || !said.includes('"role":"tool"'))
-    return { text: 'Well, ', calls: [{ name: 'create_agent', arguments: '{"na' }] };
+  if (said.includes('Stumble on') || !said.includes('"role":"tool"')) return { text: 'Well, ', calls };
   return said.includes('Stumble and stop') ? { text: '' } : undefined;
 }
 
@@ -210,13 +213,28 @@ test.each([
   ['Stumble and stop', /^Well, $/, { eventType: 'turn_completed' }],
   [
     'Stumble on',
-    /^(Well, ){40}$/,
+    /^(Well, ){3}$/,
     {
       eventType: 'turn_failed',
-      error: 'The model steady went on using tools without coming to an answer.',
+      error: 'The model steady used a tool in a way that could not be understood.',
     },
   ],
-])('asks a model again whose call can not be read: %s', async (userPrompt, content, end) => {
+  [
+    'Stumble at the limit',
+    /^(Well, ){3}$/,
+    { eventType: 'turn_failed', error: 'The model steady reached its output limit before it was done.' },
+  ],
+  [
+    'End with length',
+    /^Half a sentence$/,
+    { eventType: 'turn_failed', error: 'The model steady reached its output limit before it was done.' },
+  ],
+  [
+    'End with content_filter',
+    /^Half a sentence$/,
+    { eventType: 'turn_failed', error: 'Local withheld this answer, or a part of it.' },
+  ],
+])('takes no answer for whole that is not: %s', async (userPrompt, content, end) => {
   const session = await openSession();
   const events = await chat({ ...session, modelId: 'steady', userPrompt });
   expect(events.findLast(({ eventType }) => String(eventType).startsWith('turn_'))).toMatchObject(end);

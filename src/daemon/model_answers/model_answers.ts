@@ -6,7 +6,7 @@ import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
-import { describeFailure } from '../model_client/model_failure';
+import { describeFailure, describeShortfall } from '../model_client/model_failure';
 import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
@@ -24,6 +24,8 @@ import { showLife } from './signs_of_life';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 40;
+/** One whose calls can't be read, as they reach its output limit, mostly writes the same again. */
+const MOST_NEW_TRIES = 2;
 const lostItsWay: Wording = {
   zh: '模型 {model} 一直在调用工具，没有给出回答。',
   en: 'The model {model} went on using tools without coming to an answer.',
@@ -63,15 +65,22 @@ export class ModelAnswers {
       await this.takeIn();
       await this.showLostFiles();
     }
+    let misses = 0;
     for (let round = 0; round < MAX_ROUNDS; round += 1) {
       const reply = await this.ask(message);
       if (!reply) return;
+      const { shortfall } = reply;
       this.messages.push(...reply.messages);
       const content = await this.runFunctions(reply.calls, languageOf(message.text));
       if (content.length > 0) this.messages.push({ role: 'tool', content });
       // Calls that nobody could read have been answered as such, and the model may try again.
-      const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool';
-      if (content.length === 0 && !hasUnreadCalls) return;
+      const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool' || shortfall === 'garbled';
+      const isOver = content.length === 0 && !hasUnreadCalls;
+      misses = shortfall || hasUnreadCalls ? misses + 1 : 0;
+      if (misses > (isOver ? 0 : MOST_NEW_TRIES)) {
+        throw new Error(describeShortfall(shortfall ?? 'garbled', this.names));
+      }
+      if (isOver) return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
       if (this.turn.waitingSteers.length > 0) return;
       await this.turn.startStep();
@@ -140,6 +149,11 @@ export class ModelAnswers {
     this.hasLeftOut = true;
   }
 
+  private get names(): { provider: string; model: string } {
+    const { providerInstanceId, modelId } = this.turn.model;
+    return { provider: providerInstanceId, model: modelId };
+  }
+
   /** The reply of the first model that gives one; null when it was one of the scripted. */
   private async ask(message: ChatMessage): Promise<Extract<ModelReply, { kind: 'answered' }> | null> {
     const { turn } = this;
@@ -168,12 +182,10 @@ export class ModelAnswers {
       );
       if (reply.kind === 'answered') {
         if (reply.tokens) turn.counts.push(reply.tokens);
-        return reply;
-      }
-      if (reply.hasSpoken || !next) {
-        const { providerInstanceId: provider, modelId: model } = candidate.model;
-        throw new Error(describeFailure(reply, { provider, model }));
-      }
+        if (reply.misread) turn.noteThoughts(reply.misread);
+        const isEmpty = reply.shortfall !== null && reply.messages.length === 0;
+        if (!isEmpty || !next) return reply;
+      } else if (reply.hasSpoken || !next) throw new Error(describeFailure(reply, this.names));
       this.candidates.shift();
       await turn.changeModel(next.model);
     }
@@ -219,6 +231,7 @@ export class ModelAnswers {
     const shown: Parameters<AgentVoice['runTool']>[0] = {
       name: wanted?.toolName ?? call.name,
       arguments: call.input,
+      made: { callId: call.callId, sentAlong: call.sentAlong },
     };
     let run: () => unknown;
     try {

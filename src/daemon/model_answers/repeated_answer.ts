@@ -8,29 +8,53 @@ const LONGEST_RESULT = 2000;
 /** An answer with the calls that were made for it: a model that saw only words would answer the next time without calls. */
 export function repeatAnswer({ content, orderedParts = [] }: StoredMessage): ModelMessage[] {
   const messages: ModelMessage[] = [];
+  let thought = '';
   let text = '';
   let calls: ToolCallPart[] = [];
   let results: ToolResultPart[] = [];
   const endStep = () => {
+    // Some services want the thoughts back that came to calls, and none wants others.
+    const thoughts = thought === '' ? [] : [{ type: 'reasoning' as const, text: thought }];
     const said = text.trim() === '' ? [] : [{ type: 'text' as const, text }];
-    if (calls.length > 0) messages.push({ role: 'assistant', content: [...said, ...calls] });
+    if (calls.length > 0) messages.push({ role: 'assistant', content: [...thoughts, ...said, ...calls] });
     else if (said.length > 0) messages.push({ role: 'assistant', content: text });
     if (results.length > 0) messages.push({ role: 'tool', content: results });
-    [text, calls, results] = ['', [], []];
+    [thought, text, calls, results] = ['', '', [], []];
   };
   for (const part of orderedParts) {
     if (part.type !== 'tool' && calls.length > 0) endStep();
+    if (part.type === 'reasoning') thought += part.text;
     if (part.type === 'text') text += part.text;
     if (part.type !== 'tool') continue;
-    const { callId: toolCallId, name, argumentsJson, resultText, status } = part;
-    const call = { toolCallId, toolName: name.replace(/[^\w-]+/g, '_') };
+    const { name, argumentsJson, resultText, status, made } = part;
+    const call = { toolCallId: made?.callId ?? part.callId, toolName: name.replace(/[^\w-]+/g, '_') };
     const value = (resultText ?? 'Interrupted').slice(0, LONGEST_RESULT);
     const type = status === 'success' ? 'text' : 'error-text';
-    calls.push({ type: 'tool-call', ...call, input: parseRecord(argumentsJson) ?? {} });
+    const sentAlong = made?.sentAlong && { providerOptions: made.sentAlong };
+    calls.push({ type: 'tool-call', ...call, input: parseRecord(argumentsJson) ?? {}, ...sentAlong });
     results.push({ type: 'tool-result', ...call, output: { type, value } });
   }
   endStep();
   return messages.length > 0 || content.trim() === '' ? messages : [{ role: 'assistant', content }];
+}
+
+/** A conversation without the form of calls, for services that refuse them in it: what was called stands there as words. */
+export function tellCalls(messages: readonly ModelMessage[]): ModelMessage[] {
+  return messages.flatMap((message): ModelMessage | [] => {
+    if (typeof message.content === 'string' || message.role === 'user' || message.role === 'system') {
+      return message;
+    }
+    const texts = message.content.flatMap((part) => {
+      if (part.type === 'text') return part.text;
+      if (part.type === 'tool-call')
+        return `[I have called ${part.toolName} with ${JSON.stringify(part.input)}]`;
+      if (part.type !== 'tool-result') return [];
+      const { output } = part;
+      return `[${part.toolName} answered: ${'value' in output ? JSON.stringify(output.value) : output.type}]`;
+    });
+    if (texts.length === 0) return [];
+    return { role: message.role === 'tool' ? 'user' : 'assistant', content: texts.join('\n\n') };
+  });
 }
 
 /** What was said, for whoever is offered no functions: some services take no calls then. */

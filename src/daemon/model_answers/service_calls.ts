@@ -11,6 +11,7 @@ import {
   type ModelRequest,
   type ServiceFailure,
 } from '../model_client/model_request';
+import { repeatCalls, sentAlongWith, signAnswer } from '../model_client/repeated_calls';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
 import { shareWindow } from '../models/configured_models';
@@ -21,8 +22,15 @@ import type { ProviderStore } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
 import { addressesOf } from '../providers/test_provider';
 import { countTokens } from './conversation';
-import { changeManners, chooseReason, hasPictures, type Manners, withoutPictures } from './manners';
-import { withoutCalls } from './repeated_answer';
+import {
+  chooseReason,
+  firstManners,
+  hasPictures,
+  listOtherManners,
+  type Manners,
+  withoutPictures,
+} from './manners';
+import { tellCalls, withoutCalls } from './repeated_answer';
 import { takeTurns, withInstructions } from './turn_order';
 
 interface Question
@@ -41,6 +49,13 @@ function shorten(messages: readonly ModelMessage[]): readonly ModelMessage[] | n
 function hideKey(reply: ModelReply, key: string | null): ModelReply {
   if (!key || reply.kind !== 'failed') return reply;
   return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
+}
+
+/** What the model may write beside that much conversation; null where its service doesn't say. */
+function limitOutput(model: CatalogModel, givenTokens: number): number | null {
+  const { mostOutputTokens, maxContextTokens, maxOutputTokens } = model;
+  if (mostOutputTokens === undefined) return null;
+  return Math.max(Math.min(mostOutputTokens, maxContextTokens - givenTokens), maxOutputTokens);
 }
 
 const nameOf = ({ providerInstanceId, modelId }: ModelIdentity): string => `${providerInstanceId}/${modelId}`;
@@ -105,41 +120,43 @@ export class ServiceCalls {
     const id = `${nameOf(model)}/${model.wireProtocol}/${baseUrl}`;
     const named = ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible';
     const addresses = addressesOf(baseUrl);
-    let manners = this.manners.get(id) ?? {
-      protocol: named,
-      tuning: 0,
-      address: 0,
-      takesInstructions: true,
-      seesPictures: true,
-      takesFunctions: true,
-    };
+    const first = this.manners.get(id) ?? firstManners(named, baseUrl, model.modelId);
+    let manners = first;
+    const tried = new Set([JSON.stringify(manners)]);
+    const maker = nameOf(model);
     let { messages } = question;
     const refusals: ServiceFailure[] = [];
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
-      const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions } = manners;
+      const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions, calls } = manners;
       const tunings = listTunings(protocol, candidate);
       const { functions } = question;
       const isWithoutFunctions = !takesFunctions && functions.length > 0;
       const instructions = question.instructions + (isWithoutFunctions ? NO_FUNCTIONS : '');
-      const known = takesFunctions ? messages : withoutCalls(messages);
+      const known = !takesFunctions ? withoutCalls(messages) : calls ? messages : tellCalls(messages);
       const seen = seesPictures ? known : withoutPictures(known);
+      const turns = takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions);
       const request: ModelRequest = {
         ...question,
         instructions: takesInstructions ? instructions : '',
-        messages: takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions),
+        messages: calls ? repeatCalls(turns, { protocol, model: maker, form: calls }) : turns,
         functions: takesFunctions ? functions : [],
         address: { baseUrl: addresses[address] ?? baseUrl, key, proxy },
         protocol,
         modelId: model.modelId,
         tuning: tunings[tuning] ?? tunings[0],
+        opening: manners.opening,
+        mostOutputTokens: limitOutput(model, countTokens(turns) + estimateTokens(instructions)),
       };
       const reply = hideKey(await askModel(request, hear), key);
       if (reply.kind === 'answered') {
-        // It may have been a single picture that was too large.
-        this.manners.set(id, { ...manners, seesPictures: true });
-        return reply;
+        // It may have been a single picture that was too large, or one of the calls.
+        const usual = { seesPictures: true, calls: calls || first.calls };
+        this.manners.set(id, { ...manners, ...usual, opening: reply.opening });
+        const answer = signAnswer(reply.messages, maker);
+        const made = reply.calls.map((call) => ({ ...call, sentAlong: sentAlongWith(answer, call.callId) }));
+        return { ...reply, messages: answer, calls: made };
       }
       if (causeOf(reply) === 'tooLong' && !reply.hasSpoken) {
         const shorter = shorten(messages);
@@ -154,9 +171,11 @@ export class ServiceCalls {
       }
       refusals.push(reply);
       const alternatives = { tunings: tunings.length, addresses: addresses.length, named, own };
-      const changed = changeManners(manners, reply, alternatives, question);
-      if (!changed) return chooseReason(refusals, reply);
-      manners = changed;
+      const others = listOtherManners(manners, reply, alternatives, { ...question, messages });
+      const next = others.find((other) => !tried.has(JSON.stringify(other)));
+      if (!next) return chooseReason(refusals, reply);
+      tried.add(JSON.stringify(next));
+      manners = next;
     }
   }
 }

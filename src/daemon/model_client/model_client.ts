@@ -2,31 +2,38 @@ import { createAnthropic } from '@ai-sdk/anthropic';
 import { createGoogleGenerativeAI } from '@ai-sdk/google';
 import { createOpenAI } from '@ai-sdk/openai';
 import { createOpenAICompatible } from '@ai-sdk/openai-compatible';
+import type { JSONObject } from '@ai-sdk/provider';
 import {
   APICallError,
-  extractReasoningMiddleware,
+  type FinishReason,
   InvalidArgumentError,
+  InvalidResponseDataError,
+  JSONParseError,
   jsonSchema,
   type LanguageModel,
   type LanguageModelUsage,
   RetryError,
   streamText,
+  TypeValidationError,
   tool,
-  wrapLanguageModel,
 } from 'ai';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { hearRefusal } from './early_refusal';
 import type {
   FunctionCall,
-  FunctionOffer,
   HearPiece,
   ModelReply,
   ModelRequest,
   ServiceFailure,
   ServiceTokens,
+  Shortfall,
 } from './model_request';
+import { joinDetails, keepSentAlong } from './repeated_calls';
 import { openServiceFetch, type ServiceFetch } from './service_fetch';
+import { plainReason, reasonIn } from './service_reason';
+import { ThoughtFinder } from './thought_finder';
+import { tidyChunks } from './tidy_chunks';
 import { SERVICE_NAME } from './tunings';
 
 /*
@@ -59,28 +66,29 @@ function openModel(
         ...(address.key !== null && { apiKey: address.key }),
         includeUsage: true,
       });
-      // Local servers often leave the reasoning in the text, between these tags.
-      return wrapLanguageModel({
-        model: service(modelId),
-        middleware: extractReasoningMiddleware({ tagName: 'think' }),
-      });
+      return service(modelId);
     }
   }
 }
 
-/** A status of success doesn't mean that there is an answer. */
-function hearRefusals({ fetch }: ServiceFetch): ServiceFetch['fetch'] {
+/** A status of success doesn't mean that there is an answer, and not every answer has the form that it should have. */
+function readAnswers(
+  { fetch }: ServiceFetch,
+  tidy: (body: ReadableStream<Uint8Array>) => ReadableStream<Uint8Array>,
+): ServiceFetch['fetch'] {
   return async (input, init) => {
     const response = await fetch(input, init);
-    return response.ok && response.body ? new Response(hearRefusal(response.body), response) : response;
+    return response.ok && response.body ? new Response(tidy(hearRefusal(response.body)), response) : response;
   };
 }
 
-function offerTools(functions: readonly FunctionOffer[]) {
+function offerTools({ functions, protocol }: ModelRequest) {
+  // By itself this protocol makes every argument a required one; others don't know the word.
+  const manner = protocol === 'openai-responses' ? { strict: false } : {};
   return Object.fromEntries(
     functions.map(({ name, description, parameters }) => [
       name,
-      tool({ description, inputSchema: jsonSchema(parameters) }),
+      tool({ description, inputSchema: jsonSchema(parameters), ...manner }),
     ]),
   );
 }
@@ -99,6 +107,14 @@ function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
   };
 }
 
+/** Nothing but the library's own limit for models that it doesn't know would hold where the service says nothing. */
+function limitOutput({ protocol, tuning, mostOutputTokens }: ModelRequest): number | undefined {
+  if (protocol !== 'anthropic' || mostOutputTokens === null) return undefined;
+  // The library adds what the model may think.
+  const { budgetTokens } = recordOf(tuning.anthropic?.thinking);
+  return mostOutputTokens - (typeof budgetTokens === 'number' ? budgetTokens : 0);
+}
+
 /** What went wrong, with the service's own words where it has any. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   const last = RetryError.isInstance(error) ? error.lastError : error;
@@ -107,12 +123,16 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
     if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
   }
   if (APICallError.isInstance(last) && last.statusCode !== undefined) {
-    const { statusCode: status, message: detail } = last;
+    const { statusCode: status, responseBody: body = '', message } = last;
+    const detail = reasonIn(body) || plainReason(body) || message;
     // A request that began well and failed later has lost its connection.
     return status === 200 ? { kind: 'cut', hasSpoken } : { kind: 'failed', hasSpoken, status, detail };
   }
   if (last instanceof Error) {
-    if (hasSpoken) return { kind: 'cut', hasSpoken };
+    if (JSONParseError.isInstance(last) || TypeValidationError.isInstance(last)) {
+      return { kind: 'unclear', hasSpoken };
+    }
+    if (hasSpoken || InvalidResponseDataError.isInstance(last)) return { kind: 'cut', hasSpoken };
     // The library itself refuses a tuning that the protocol doesn't know.
     const detail = InvalidArgumentError.isInstance(last) ? last.message : '';
     return { kind: 'failed', hasSpoken, status: null, detail };
@@ -123,25 +143,42 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   return { kind: 'failed', hasSpoken, status: null, detail: String(detail) };
 }
 
+function shortfallOf(reason: FinishReason, rawReason: string | undefined): Shortfall | null {
+  if (reason === 'length') return 'limit';
+  if (rawReason === 'MALFORMED_FUNCTION_CALL') return 'garbled';
+  // A model that says itself that it won't has ended its answer as any other.
+  return reason === 'content-filter' && rawReason !== 'stop' && rawReason !== undefined ? 'withheld' : null;
+}
+
 /** Asks a model and passes its words on as they come. Fails only when it is stopped. */
 export async function askModel(request: ModelRequest, hear: HearPiece): Promise<ModelReply> {
-  const { address, signal } = request;
+  const { address, signal, protocol } = request;
   const service = openServiceFetch(address.proxy);
   const calls: FunctionCall[] = [];
+  const thoughts = new ThoughtFinder(request.opening);
+  let details: JSONObject[] = [];
   let tokens: ServiceTokens | null = null;
+  let shortfall: Shortfall | null = null;
   let isWhole = false;
   let hasSpoken = false;
   const passOn: HearPiece = (type, text) => {
     hasSpoken = true;
     return hear(type, text);
   };
+  const tidy = (body: ReadableStream<Uint8Array>) =>
+    protocol === 'openai-compatible'
+      ? tidyChunks(body, thoughts, (detail) => {
+          details = joinDetails(details, detail);
+        })
+      : body;
   try {
     const answer = streamText({
-      model: openModel(request, hearRefusals(service)),
+      model: openModel(request, readAnswers(service, tidy)),
       system: request.instructions || undefined,
       messages: [...request.messages],
-      tools: offerTools(request.functions),
+      tools: offerTools(request),
       providerOptions: request.tuning,
+      maxOutputTokens: limitOutput(request),
       maxRetries: request.retries,
       abortSignal: signal,
       // The library would write failures, with the whole request, into the daemon's log.
@@ -156,13 +193,28 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       } else if (part.type === 'error') return describeFailure(part.error, hasSpoken);
       else if (part.type === 'finish-step') {
         tokens = tokensOf(part.usage);
+        shortfall = shortfallOf(part.finishReason, part.rawFinishReason);
         // What the library says of an answer without any end.
         isWhole = part.finishReason !== 'other' || part.rawFinishReason !== undefined;
       }
     }
     signal.throwIfAborted();
     if (!isWhole) return { kind: 'cut', hasSpoken };
-    return { kind: 'answered', calls, tokens, messages: (await answer.response).messages };
+    const { messages } = await answer.response;
+    const { misread, opening } = thoughts;
+    return {
+      kind: 'answered',
+      hasSpoken,
+      shortfall,
+      misread,
+      opening,
+      calls,
+      tokens,
+      messages:
+        protocol === 'openai-compatible'
+          ? keepSentAlong(messages, { reasoningDetails: details, misread })
+          : messages,
+    };
   } catch (error) {
     signal.throwIfAborted();
     return describeFailure(error, hasSpoken);

@@ -1,7 +1,8 @@
 import { inSystemLanguage, type Wording } from '../common/language';
-import type { ServiceFailure } from './model_request';
+import type { ServiceFailure, Shortfall } from './model_request';
 
-export type FailureCause = 'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'down' | 'refused' | FailureKind;
+export type FailureCause =
+  'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'refused' | FailureKind;
 
 /** What the failure itself tells, without any words of the service. */
 type FailureKind = Exclude<ServiceFailure['kind'], 'failed'>;
@@ -24,11 +25,16 @@ const words: Readonly<Record<FailureCause, Wording>> = {
     zh: '{provider} 的请求过多，请稍后再试。',
     en: '{provider} has too many requests at the moment. Try again later.',
   },
+  unready: {
+    zh: '{provider} 暂时还没有准备好，请稍后再试。',
+    en: '{provider} is not ready yet. Try again in a moment.',
+  },
   down: {
     zh: '{provider} 没有响应，请确认服务已启动、地址无误。',
     en: '{provider} does not answer. Make sure that the service runs and that its address is right.',
   },
   refused: { zh: '{provider} 无法处理这个请求。', en: '{provider} could not answer this.' },
+  unclear: { zh: '无法识别 {provider} 的回答。', en: 'The answer of {provider} could not be understood.' },
   cut: { zh: '{provider} 的回答中途断开了。', en: 'The answer of {provider} broke off.' },
   endless: {
     zh: '{provider} 的回答没有尽头，已被中止。',
@@ -44,7 +50,7 @@ const patterns = {
   key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
   credit: /insufficient|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
   tooLong:
-    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}tokens(?!.{0,20}wait)/i,
+    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|reduce the length|超长/i,
   busy: /overload|too many requests|rate.?limit|at capacity/i,
   model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
@@ -56,25 +62,50 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
   if (status === 413 || patterns.tooLong.test(detail)) return 'tooLong';
   if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
-  if ((status !== null && [429, 503, 529].includes(status)) || patterns.busy.test(detail)) return 'busy';
+  if (status === 429 || status === 529 || patterns.busy.test(detail)) return 'busy';
+  // A local server that still loads its model answers so.
+  if (status === 503) return 'unready';
   if (status === 404 || patterns.model.test(detail)) return 'model';
   if (failure.hasSpoken) return 'cut';
   return status === null && detail === '' ? 'down' : 'refused';
 }
 
+const shortfalls: Readonly<Record<Shortfall, Wording>> = {
+  limit: {
+    zh: '模型 {model} 达到了输出长度上限，没有说完。',
+    en: 'The model {model} reached its output limit before it was done.',
+  },
+  withheld: {
+    zh: '{provider} 拒绝给出这个回答，或只给出了一部分。',
+    en: '{provider} withheld this answer, or a part of it.',
+  },
+  garbled: {
+    zh: '模型 {model} 调用工具的方式无法识别。',
+    en: 'The model {model} used a tool in a way that could not be understood.',
+  },
+};
+
 /** Whether the service itself has said what is wrong, beyond a bare status. */
 export const hasOwnReason = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' && !['refused', 'down', 'cut'].includes(causeOf({ ...failure, status: null }));
 
+interface ModelNames {
+  provider: string;
+  model: string;
+}
+
+const nameModel = (wording: Wording, { provider, model }: ModelNames): string =>
+  inSystemLanguage(wording).replace('{provider}', provider).replace('{model}', model);
+
+export const describeShortfall = (shortfall: Shortfall, names: ModelNames): string =>
+  nameModel(shortfalls[shortfall], names);
+
 /** What the user reads when a service has failed; its own words follow where it has any. */
-export function describeFailure(
-  failure: ServiceFailure,
-  { provider, model }: { provider: string; model: string },
-): string {
-  const text = inSystemLanguage(words[causeOf(failure)])
-    .replace('{provider}', provider)
-    .replace('{model}', model)
-    .replace('{origin}', failure.kind === 'moved' ? failure.origin : '');
+export function describeFailure(failure: ServiceFailure, names: ModelNames): string {
+  const text = nameModel(words[causeOf(failure)], names).replace(
+    '{origin}',
+    failure.kind === 'moved' ? failure.origin : '',
+  );
   const reasons = failure.kind === 'failed' ? [failure.status, failure.detail.trim()].filter(Boolean) : [];
   return reasons.length > 0 ? `${text} (${reasons.join(': ')})` : text;
 }

@@ -1,5 +1,6 @@
-import type { ModelMessage } from 'ai';
+import type { ModelMessage, ProviderMetadata } from 'ai';
 import type { JsonRecord } from '../../shared/api/json_record';
+import type { Opening } from './thought_finder';
 import type { Tuning } from './tunings';
 
 /** The protocols that need no more than an address and a key. */
@@ -30,6 +31,10 @@ export interface ModelRequest {
   instructions: string;
   messages: readonly ModelMessage[];
   functions: readonly FunctionOffer[];
+  /** How the answer begins where the thoughts stand in its text. */
+  opening: Opening;
+  /** What the service allows; null where it doesn't say. */
+  mostOutputTokens: number | null;
   /** How often a service that is busy or broken is asked again. */
   retries: number;
   signal: AbortSignal;
@@ -39,6 +44,8 @@ export interface FunctionCall {
   callId: string;
   name: string;
   input: JsonRecord;
+  /** What the service has said beside it. */
+  sentAlong?: ProviderMetadata;
 }
 
 /** What a service has counted; a service need not count anything. */
@@ -59,14 +66,32 @@ export type ServiceFailure = {
   | { kind: 'failed'; status: number | null; detail: string }
   /** The connection ended before the answer did. */
   | { kind: 'cut' }
+  /** What came was no answer that anybody could read. */
+  | { kind: 'unclear' }
   | { kind: 'endless' }
   /** The service sent the request on to somebody else, who got nothing of it. */
   | { kind: 'moved'; origin: string }
 );
 
+/** What an answer lacks though its service has ended it properly. */
+export type Shortfall =
+  /** The model may write no more than that. */
+  | 'limit'
+  /** The service or the model won't say it. */
+  | 'withheld'
+  /** The model has called a function in a way that nobody can read. */
+  | 'garbled';
+
 export type ModelReply =
   | {
       kind: 'answered';
+      /** The user has read something of it. */
+      hasSpoken: boolean;
+      shortfall: Shortfall | null;
+      /** What was passed on as text and was thought, as it turned out later. */
+      misread: string;
+      /** How the model's next answers will begin. */
+      opening: Opening;
       calls: FunctionCall[];
       /** The reply in the form in which the next question has to repeat it. */
       messages: ModelMessage[];

@@ -1,15 +1,15 @@
-import { parseRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordOf, textOf } from '../../shared/api/json_record';
 
 const LONGEST_REASON = 300;
 
-/** What a service says of a refusal. */
-export function reasonIn(text: string): string {
-  const { error, message } = parseRecord(text) ?? {};
-  return textOf({ error, message, inner: recordOf(error).message }, 'inner', 'message', 'error').slice(
-    0,
-    LONGEST_REASON,
-  );
-}
+/** Where services put the reason of a refusal, in the order in which these tell most. */
+const MEMBERS = ['error', 'message', 'detail', 'msg', 'errors'];
+
+/** What a service says of a refusal: some only say it, others wrap it in records, lists or texts of JSON. */
+export const reasonIn = (text: string): string => reasonOf(parse(text));
+
+/** The same of a record that is read already. */
+export const reasonOf = (value: unknown): string => findReason(value).slice(0, LONGEST_REASON);
 
 /** The same of a text or a web page that stands in an answer's place. */
 export function plainReason(text: string): string {
@@ -18,4 +18,28 @@ export function plainReason(text: string): string {
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, LONGEST_REASON);
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function findReason(value: unknown): string {
+  if (typeof value === 'string') return value.trim();
+  if (Array.isArray(value)) return value.map(findReason).filter(Boolean).join('; ');
+  if (!isRecord(value)) return '';
+  const reason = passedOnReason(value) || MEMBERS.map((name) => findReason(value[name])).find(Boolean) || '';
+  // Which part of the request it is about.
+  const place = Array.isArray(value.loc) ? value.loc.join('.') : '';
+  return place && reason ? `${place}: ${reason}` : reason;
+}
+
+/** A gateway's own words only say that somebody behind it has refused. */
+function passedOnReason({ metadata }: JsonRecord): string {
+  const raw = textOf(recordOf(metadata), 'raw');
+  return findReason(parse(raw)) || plainReason(raw);
 }

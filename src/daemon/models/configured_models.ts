@@ -23,7 +23,13 @@ const CONTEXT_MEMBERS = [
   'max_input_tokens',
   'inputTokenLimit',
 ];
-const OUTPUT_MEMBERS = ['maxOutputTokens', 'max_completion_tokens', 'max_output_tokens', 'outputTokenLimit'];
+const OUTPUT_MEMBERS = [
+  'maxOutputTokens',
+  'max_completion_tokens',
+  'max_output_tokens',
+  'max_tokens',
+  'outputTokenLimit',
+];
 
 function firstCount(model: ProviderModelObject, members: readonly string[]): number | undefined {
   return members
@@ -74,13 +80,15 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
       const maxContextTokens =
         firstCount(model, CONTEXT_MEMBERS) ??
         (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
+      const mostOutputTokens = firstCount(model, OUTPUT_MEMBERS);
       return {
         providerInstanceId: name,
         modelId: model.id,
         wireProtocol,
         displayName: model.displayName ?? model.id,
         category,
-        ...shareWindow(maxContextTokens, firstCount(model, OUTPUT_MEMBERS) ?? UNKNOWN_OUTPUT_TOKENS),
+        ...shareWindow(maxContextTokens, mostOutputTokens ?? UNKNOWN_OUTPUT_TOKENS),
+        ...(mostOutputTokens !== undefined && { mostOutputTokens }),
         isRuntimeAvailable: obstacle === null,
         ...(obstacle !== null && { runtimeStatus: inSystemLanguage(obstacle) }),
       };

@@ -4,7 +4,10 @@ export interface CatalogModel extends ModelIdentity {
   displayName: string;
   category: string;
   maxContextTokens: number;
+  /** Kept free for the answer. */
   maxOutputTokens: number;
+  /** What the model's service lets it write, where it says so. */
+  mostOutputTokens?: number;
   modalities?: { input: string[]; output: string[] };
   supportsVision?: boolean;
   supportsTools?: boolean;

@@ -1,3 +1,5 @@
+import type { ProviderMetadata } from 'ai';
+
 export interface SessionRecord {
   readonly sessionId: string;
   readonly projectId: string;
@@ -5,6 +7,11 @@ export interface SessionRecord {
   readonly createdAtUnixMs: number;
   readonly updatedAtUnixMs: number;
   readonly archived: boolean;
+}
+
+export interface MadeCall {
+  callId: string;
+  sentAlong?: ProviderMetadata;
 }
 
 export type OrderedPart =
@@ -19,6 +26,8 @@ export type OrderedPart =
       status: 'running' | 'success' | 'error' | 'canceled';
       error?: string;
       durationMs?: number;
+      /** How the model's service named the call, and what it sent along and may want back. */
+      made?: MadeCall;
     }
   | { type: 'status'; status: 'stopped' | 'error'; text: string; errorCode?: string };
 

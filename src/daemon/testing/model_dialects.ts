@@ -4,6 +4,9 @@ export interface PlannedCall {
   name: string;
   /** A text goes out as it is, so it may be broken. */
   arguments: JsonRecord | string;
+  id?: string;
+  /** What the service sends along. */
+  beside?: JsonRecord;
 }
 
 /** The frames of a streamed answer in one of the protocols that model providers speak. */
@@ -12,7 +15,7 @@ export interface Dialect {
   begin(input: number): object[];
   think?(text: string): object[];
   say(text: string): object[];
-  end(input: number, calls: readonly PlannedCall[]): object[];
+  end(input: number, calls: readonly PlannedCall[], reason?: string): object[];
 }
 
 const output = 34;
@@ -26,9 +29,9 @@ const completions: Dialect = {
   begin: () => [chunk({ role: 'assistant' })],
   think: (text) => [chunk({ reasoning_content: text })],
   say: (text) => [chunk({ content: text })],
-  end: (input, calls) => [
+  end: (input, calls, reason) => [
     ...(calls.length > 0 ? [chunk({ tool_calls: calls.map(describeCall) })] : []),
-    chunk({}, calls.length > 0 ? 'tool_calls' : 'stop'),
+    chunk({}, reason ?? (calls.length > 0 ? 'tool_calls' : 'stop')),
     {
       id: 'c1',
       choices: [],
@@ -41,10 +44,11 @@ const completions: Dialect = {
   ],
 };
 
-const describeCall = ({ name, arguments: values }: PlannedCall, index: number) => ({
+const describeCall = ({ name, arguments: values, id, beside }: PlannedCall, index: number) => ({
   index,
-  id: `call${index}`,
+  id: id ?? `call${index}`,
   type: 'function',
+  ...beside,
   function: { name, arguments: typeof values === 'string' ? values : JSON.stringify(values) },
 });
 

@@ -32,6 +32,8 @@ interface ReceivedRequest {
 export interface PlannedAnswer {
   text: string;
   calls?: readonly PlannedCall[];
+  /** How the service says that the answer has ended, where it isn't the usual way. */
+  end?: string;
 }
 
 /** What a service may ask of its callers; by itself it asks for nothing but a key. */
@@ -44,6 +46,8 @@ export interface Demands {
   firstWordAfterMs?: number;
   /** Refuses a request whose messages have more characters. */
   longestContext?: number;
+  /** Why it refuses a request; null when it doesn't. */
+  refuse?: (body: JsonRecord) => string | null;
   /** Sends all callers to the same path of another service. */
   movedTo?: string;
 }
@@ -114,7 +118,7 @@ async function stream(
   response: ServerResponse,
   dialect: Dialect,
   model: string,
-  { text, calls = [] }: PlannedAnswer,
+  { text, calls = [], end }: PlannedAnswer,
   length: number,
 ): Promise<void> {
   const tokens = Math.max(FEWEST_TOKENS, Math.ceil(length / 4));
@@ -134,7 +138,7 @@ async function stream(
     send(dialect.say(words[index % words.length] ?? ''));
     await wait(model === 'slow' ? 200 : 5);
   }
-  send(dialect.end(tokens, calls));
+  send(dialect.end(tokens, calls, end));
   response.end('data: [DONE]\n\n');
 }
 
@@ -176,7 +180,7 @@ export async function startModelService(
       if (body.tools) return refuse(response, 400, 'This model does not support tools');
       if (listOf(body.messages).length > 5) return refuse(response, 400, 'The prompt is too long');
     }
-    const refusal = findRefusal(body, demands);
+    const refusal = demands.refuse?.(body) ?? findRefusal(body, demands);
     if (refusal !== null) return refuse(response, 400, refusal);
     await wait(demands.firstWordAfterMs ?? 0);
     await stream(response, dialect, model, plan(body) ?? echo(body), lengthOf(body));
