@@ -26,6 +26,15 @@ async function addService(name: string, demands: Demands, changes: object = {}) 
 const addProvider = (name: string, changes: object) =>
   client.call('UpsertProvider', { name, protocols: ['openai-compatible'], models: ['steady'], ...changes });
 
+async function addOddService(answer: (response: ServerResponse) => unknown): Promise<void> {
+  const server = createServer((request, response) => {
+    request.resume().once('end', () => answer(response));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  endings.push(() => server.close().closeAllConnections());
+  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1` });
+}
+
 const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
 
 async function chat(session: JsonRecord, providerName: string, userPrompt: string) {
@@ -304,11 +313,29 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     },
   ],
 ])('the user learns of %s', async (_case, error, answer) => {
-  const server = createServer((request, response) => {
-    request.resume().once('end', () => answer(response));
-  });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  endings.push(() => server.close().closeAllConnections());
-  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1` });
+  await addOddService(answer);
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+});
+
+test.each([
+  ['without a reason for its end', ['{"choices":[{"delta":{"content":"Yes"}}]}', '[DONE]']],
+  [
+    'whose last chunk has no choices',
+    ['{"choices":[{"delta":{"content":"Yes"}}]}', '{"usage":{"prompt_tokens":9,"completion_tokens":1}}'],
+  ],
+  [
+    'whose thoughts only have an end',
+    [
+      ...['Hm', 'm</think>\\n\\nYes'].map((content) => `{"choices":[{"delta":{"content":"${content}"}}]}`),
+      '[DONE]',
+    ],
+  ],
+])('an answer %s is read as what it is', async (_case, frames) => {
+  await addOddService((response) =>
+    response.writeHead(200).end(frames.map((data) => `data: ${data}\n\n`).join('')),
+  );
+  const session = await openSession();
+  await chat(session, 'Odd', 'Hello');
+  const { messages } = await client.call('GetSessionHistory', session);
+  expect(messages).toMatchObject([{}, { status: 'completed', content: 'Yes' }]);
 });

@@ -25,6 +25,14 @@ export function requestedSession(daemon: { sessions: SessionStore }, request: Js
   return daemon.sessions.require(requiredText(request, 'sessionId'), optionalText(request, 'projectId'));
 }
 
+/** What a model's service sent along beside a call may be longer than all that was said, and only concerns the service. */
+const forClients = ({ orderedParts, ...message }: StoredMessage): StoredMessage => ({
+  ...message,
+  ...(orderedParts && {
+    orderedParts: orderedParts.map((part) => (part.type === 'tool' ? { ...part, made: undefined } : part)),
+  }),
+});
+
 export const sessionMethods: MethodTable<Parts> = {
   CreateSession(daemon, request) {
     const projectId = requiredText(request, 'projectId');
@@ -67,7 +75,7 @@ export const sessionMethods: MethodTable<Parts> = {
     const draft = cursor === null ? daemon.chats.draftOf(session) : [];
     return {
       sessionId: session.sessionId,
-      messages: [...page, ...draft],
+      messages: [...page, ...draft].map(forClients),
       revision,
       hasMore,
       nextCursor: hasMore ? String(page[0]?.seq) : null,

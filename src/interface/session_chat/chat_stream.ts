@@ -9,6 +9,8 @@ import { formatMessage } from '../texts/message_formatter';
 export function createChatStream(rules: ConversationRules) {
   /** By request. */
   const trackers = new Map<string, StreamSeqTracker>();
+  /** Turns of which a part got lost on the way. The history may tell of them only after their stream has ended. */
+  const broken = new Set<string>();
 
   return {
     /** The conversation after an envelope; null when that was told before, or comes after the end of its turn. */
@@ -30,14 +32,15 @@ export function createChatStream(rules: ConversationRules) {
           turnCompletedReceived: tracker.isTerminal,
         },
       );
+      const { turnId, hasGap } = updatedSeqTracker ?? tracker;
+      if (turnId && hasGap) broken.add(turnId);
       if (event) trackers.set(requestId, updatedSeqTracker ?? tracker);
       else if (type !== 'todo_updated') trackers.delete(requestId);
       return seqIgnored ? null : nextMessages;
     },
 
     /** Whether a part of the turn got lost on the way, so that only the history tells all of it. */
-    isBroken: (turnId: string | null | undefined): boolean =>
-      [...trackers.values()].some((tracker) => tracker.hasGap && tracker.turnId === turnId),
+    isBroken: (turnId: string | null | undefined): boolean => broken.has(turnId ?? ''),
 
     /** The turns end here; what the daemon still tells of them is not wanted. */
     endTurns(isOver = true): void {

@@ -116,14 +116,18 @@ const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']
   });
 
 /** A stored message as it goes on on the screen. */
-function renew(shown: ChatMessage | undefined, stored: ChatMessage, isAnswered: boolean): ChatMessage {
+function renew(
+  shown: ChatMessage | undefined,
+  stored: ChatMessage,
+  { isAnswered, isFollowed }: { isAnswered: boolean; isFollowed: boolean },
+): ChatMessage {
   if (!shown || shown.id === stored.id) return stored;
   const { id, requestId, parts, failedReason } = shown;
   // Of the files that came with a steer the stream may have told nothing.
   const isCut = isSteer(shown) && contentOf(shown) !== contentOf(stored);
   const isKept = isOfUser(shown)
     ? !isCut && !(failedReason && isAnswered)
-    : isOwn(shown) && tellsAll(shown, stored);
+    : isOwn(shown) && (isFollowed || isRunning(stored)) && tellsAll(shown, stored);
   const message = isKept ? shown : { ...stored, id, requestId, parts: withCallDetails(stored.parts, parts) };
   // Until its end is stored, an answer has no lasting id.
   return isRunning(stored) ? message : { ...message, storedId: stored.id };
@@ -141,7 +145,7 @@ function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boo
   }
   const paired = new Set(stored.map((message) => pairs.get(message)));
   return [
-    ...stored.map((message) => renew(pairs.get(message), message, isAnswered)),
+    ...stored.map((message) => renew(pairs.get(message), message, { isAnswered, isFollowed })),
     // The history never has a turn's notices, and lags behind with the rest.
     ...own.filter((message) => !paired.has(message) && (message.role === 'system' || !isEndStored)),
   ];
