@@ -141,6 +141,16 @@ it('keeps a result for a moment after it came, and a failure not at all', async 
   expect([...answers, await after(1000)]).toEqual(['failure', 2, 2, 3]);
 });
 
+it('gives up a shared read that hangs, and reads anew for the next caller', async () => {
+  const results = createSharedResults<number>();
+  const reads = [never, async () => 7];
+  const read = () => withSingleFlightCache(results, 'key', async () => reads.shift()?.() ?? 0);
+  const first = outcomeOf(read());
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await first).toEqual({ after: 30_000, error: expect.stringContaining('timed out') });
+  expect(await read()).toBe(7);
+});
+
 it('reads anew after a change', async () => {
   const bridge = scriptBridge({
     getProviderDetails: never,

@@ -130,6 +130,9 @@ export function withSingleFlightTimeout<Value>(
   return flight;
 }
 
+/** Beyond that a shared read hangs, and would keep all later callers from their answer. */
+const LONGEST_READ_MS = 30_000;
+
 /** A read whose result also serves the callers of the next moment. Failures are never kept. */
 export function withSingleFlightCache<Value>(
   results: SharedResults<Value>,
@@ -140,7 +143,7 @@ export function withSingleFlightCache<Value>(
   const known = results.get(key);
   if (known && known.expiresAt > performance.now()) return known.promise;
 
-  const entry = { promise: Promise.resolve().then(read), expiresAt: Number.POSITIVE_INFINITY };
+  const entry = { promise: readOnce(key, read, LONGEST_READ_MS), expiresAt: Number.POSITIVE_INFINITY };
   results.set(key, entry);
   entry.promise.then(
     () => {
