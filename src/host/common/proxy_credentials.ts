@@ -5,6 +5,14 @@ const credentialsPattern =
 /** Hides the password in every address of the text. */
 export const redactProxyCredentials = (text: string): string => text.replace(credentialsPattern, '$1:***@');
 
+/** The same in every text of a record that is about to leave as JSON. */
+export const withoutCredentials = <Value>(value: Value): Value =>
+  JSON.parse(
+    JSON.stringify(value, (_name, member) =>
+      typeof member === 'string' ? redactProxyCredentials(member) : member,
+    ),
+  );
+
 /**
  * Hides the password in what somebody entered as one proxy's address. It may lack its beginning, hold signs that end a
  * password anywhere else, or name the login last, as lists of proxies do: behind the host's colon only a port is shown.

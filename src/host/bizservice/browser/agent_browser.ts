@@ -19,7 +19,7 @@ import type {
 } from '../../call/browser/page_reader';
 import { PAGE_LIMIT_MS, type PageReadyOptions } from '../../call/browser/tab_view_adapter';
 import { makeFolder } from '../../common/make_folder';
-import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { withoutCredentials } from '../../common/proxy_credentials';
 import { replaceFile } from '../../common/replace_file';
 import { browserTexts } from '../../common/texts/browser_texts';
 import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
@@ -139,7 +139,7 @@ function hostOf(url: string): string {
 }
 
 /**
- * What an agent does with one request in the tabs of one window. Each session of an agent keeps to tabs of its own,
+ * What an agent does with one request in the tabs of one window. Whoever sends the answer leaves passwords out of it. Each session of an agent keeps to tabs of its own,
  * one for every proxy.
  */
 export class AgentBrowser {
@@ -260,7 +260,7 @@ export class AgentBrowser {
     const url = input.url?.trim();
     if (url && !isAllowedHttpUrl(classifyUrlNavigation(url))) throw new Error(`[INVALID_URL] ${url}`);
     const result = await page.files.performDownload(input);
-    return { tabId: page.tab.id, ...result, url: redactProxyCredentials(result.url) };
+    return { tabId: page.tab.id, ...result };
   }
 
   async aiScreenshot(sessionId: string, path: string, tabId?: string): Promise<BrowserScreenshotResult> {
@@ -277,7 +277,7 @@ export class AgentBrowser {
       height,
       bytes: png.length,
       format: 'png',
-      url: redactProxyCredentials(snapshot.url),
+      url: snapshot.url,
       title: snapshot.title,
       textLength: snapshot.textLength,
       isBlank: snapshot.isBlank,
@@ -320,7 +320,7 @@ export class AgentBrowser {
       tabs: this.browser.getState().tabs.map(({ id, url, title, isLoading, proxy, lastLoadError }) => ({
         tabId: id,
         id,
-        url: redactProxyCredentials(url),
+        url,
         title,
         active: id === activeTabId,
         isLoading,
@@ -392,7 +392,7 @@ export class AgentBrowser {
       await view.loadURL(url, { limitMs, keepsUnsaved: true });
     } catch (error) {
       if (error instanceof PageKeptError) throw error;
-      const message = redactProxyCredentials(view.getLastLoadError() ?? messageOf(error));
+      const message = view.getLastLoadError() ?? messageOf(error);
       throw new Error(message.startsWith('[') ? message : `[BROWSER_LOAD_FAILED] ${message}`);
     }
   }
@@ -439,7 +439,7 @@ export class AgentBrowser {
       skipInitialLoad: true,
     });
     const page = this.browser.findTab(opened?.tabId ?? '');
-    if (!page) throw new Error(`[BROWSER_OPEN_FAILED] ${redactProxyCredentials(url)}`);
+    if (!page) throw new Error(`[BROWSER_OPEN_FAILED] ${url}`);
     return page;
   }
 
@@ -449,15 +449,18 @@ export class AgentBrowser {
     budget = ACTION_BUDGET,
     options: PageSnapshotOptions = {},
   ): Promise<BrowserSessionState> {
-    const snapshot = await reader.extractPageSnapshot({ ...options, maxChars: budget.maxChars });
-    const redirectChain = view.getRedirectChain().map(redactProxyCredentials);
-    const url = redactProxyCredentials(snapshot.url || tab.url);
+    // Before anything is cut: of half an address nobody could tell what is its password.
+    const snapshot = withoutCredentials(
+      await reader.extractPageSnapshot({ ...options, maxChars: budget.maxChars }),
+    );
+    const redirectChain = view.getRedirectChain();
+    const url = snapshot.url || tab.url;
     return {
       sessionId,
       tabId: tab.id,
       proxyLabel: proxy.info.label,
       url,
-      requestedUrl: redactProxyCredentials(view.getRequestedUrl()) || url,
+      requestedUrl: view.getRequestedUrl() || url,
       redirected: redirectChain.length > 1,
       redirectChain,
       title: snapshot.title || tab.title,
@@ -476,5 +479,5 @@ export class AgentBrowser {
 
 function failOnLoadError({ view }: OpenTab): void {
   const error = view.getLastLoadError();
-  if (error) throw new Error(redactProxyCredentials(error));
+  if (error) throw new Error(error);
 }

@@ -39,6 +39,7 @@ const pages: Record<string, string> = {
       inner.textContent = 'Inside';
       host.attachShadow({ mode: 'open' }).append(inner);
     </script>`,
+  '/untitled': `<a href="https://ann:hunter2@a.test/x" title="https://ann:hunter2@a.test">https://ann:hunter2@a.test/y</a>`,
   '/editor': `<title>Editor</title><div contenteditable data-placeholder="Write">old</div>
     <textarea placeholder="Message"></textarea>
     <script>
@@ -160,6 +161,15 @@ it('lets an agent read and use a page, also a strict one', async () => {
     sessionId: 'a',
   });
   expect(sent.body).toMatchObject({ url: `${siteUrl}/sent?who=Ann+B&secret=geheim`, redirected: true });
+});
+
+it('tells agents no password that stands in an address', async () => {
+  const session = { sessionId: 'd' };
+  const url = siteUrl.replace('http://', 'http://ann:hunter2@');
+  const opened = await ask('/open', { url: `${url}/untitled`, newTab: true, ...session });
+  const links = await ask('/query', { selector: 'a', attributes: ['href', 'title'], ...session });
+  const told = JSON.stringify([opened.body, links.body, (await ask('/tabs', session)).body]);
+  expect([told.match(/ann:\*\*\*@a\.test/g)?.length, told.includes('hunter2')]).toEqual([6, false]);
 });
 
 it('writes into rich editors, and sends a message once', async () => {

@@ -11,7 +11,7 @@ import {
   writeBrowserRuntimeFile,
 } from '../../bizservice/browser/control_access';
 import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_browser_orchestrator';
-import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { withoutCredentials } from '../../common/proxy_credentials';
 import { runControlRoute } from './control_routes';
 
 interface BrowserControlOptions {
@@ -26,9 +26,13 @@ interface BrowserControlOptions {
 
 const HOST = '127.0.0.1';
 
+/** Whatever agents learn of pages leaves here, and no password that an address holds leaves with it. */
 function answer(response: ServerResponse, status: number, value?: unknown): void {
   if (value === undefined) response.writeHead(status).end();
-  else response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value));
+  else {
+    const text = JSON.stringify(withoutCredentials(value));
+    response.writeHead(status, { 'content-type': 'application/json' }).end(text);
+  }
 }
 
 /**
@@ -103,7 +107,7 @@ export class BrowserControlServer {
       if (result !== undefined && ['/open', '/goto'].includes(path) && body.presentToUser === true)
         this.options.presentBrowser();
     } catch (error) {
-      answer(response, 400, { error: redactProxyCredentials(messageOf(error)) });
+      answer(response, 400, { error: messageOf(error) });
     }
   }
 }
