@@ -64,6 +64,9 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     fakeProgram('xdg-open', '');
     await openWithSystem('https://a.test/?a=1&b=`id`');
     expect(readFileSync(argumentsPath, 'utf8')).toBe('https://a.test/?a=1&b=`id`|');
+    const mail = 'MailTo:a@b.c?Subject=A%26B&attach=/etc/passwd&%61ttach=/a&body=x%0Ay';
+    await openWithSystem(mail);
+    expect(readFileSync(argumentsPath, 'utf8')).toBe('mailto:a@b.c?Subject=A%26B&body=x%0Ay|');
     fakeProgram('xdg-open', "echo 'nothing opens this' >&2; exit 3");
     await expect(openWithSystem('foo:bar')).rejects.toThrow('nothing opens this');
   });

@@ -60,9 +60,20 @@ async function run({ name, parameters, environment }: ProgramCall): Promise<void
     throw new Error(result.errors.trim() || `The program ${name} failed with code ${result.code}.`);
 }
 
+const MAIL_FIELDS = new Set(['to', 'cc', 'bcc', 'subject', 'body']);
+
+/** Without the files that some mail programs attach when an address says so, and whatever else they may take from it. */
+function withPlainMail(address: string): string {
+  if (!/^mailto:/i.test(address)) return address;
+  const { pathname, search } = new URL(address);
+  const fields = search.slice(1).split('&');
+  const plain = fields.filter((field) => MAIL_FIELDS.has((field.split('=')[0] ?? '').toLowerCase()));
+  return `mailto:${pathname}${plain.length > 0 ? '?' : ''}${plain.join('&')}`;
+}
+
 /** Opens an address, a file or a folder. */
-export function openWithSystem(target: string): Promise<void> {
-  return run(openerOf(target, process.platform));
+export async function openWithSystem(target: string): Promise<void> {
+  await run(openerOf(withPlainMail(target), process.platform));
 }
 
 /** Opens an address in the user's own windows of a browser, on a Mac where another instance of it runs. */
