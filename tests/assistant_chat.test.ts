@@ -42,8 +42,7 @@ it('holds a conversation with the assistant and finds it again', async () => {
     expect(await latestAnswer()).toContain('scripted agent');
 
     await say('approval');
-    const approve = await page.waitForSelector('::-p-aria(Approve[role="button"])');
-    await approve?.click();
+    await page.locator('::-p-aria(Approve[role="button"])').click();
     await settled();
     expect(await latestAnswer()).toContain('Approved, and done.');
 

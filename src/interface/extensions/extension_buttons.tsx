@@ -4,6 +4,7 @@ import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { ConfirmDialog } from '../design/confirm_dialog';
 import { handFocusTo } from '../design/focus_handover';
+import { daemonStatus } from '../stores/daemon_status_store';
 import { extensionActions } from './extension_actions';
 import { describeBundle, isBundleInstalled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';
@@ -22,6 +23,8 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
   const [isAsking, setAsking] = useState(false);
   const { installed } = useStore(extensionsStore.state);
   const { running } = useStore(extensionActions.state);
+  // Without it nobody knows what is installed, and nobody could install anything.
+  const isConnected = useStore(daemonStatus)?.state === 'connected';
   const { bundleId, availableVersion = '' } = bundle;
   const isInstalled = isBundleInstalled(bundle, installed);
   const { name } = describeBundle(bundle);
@@ -41,7 +44,7 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           {...say(isRunning('install') ? texts.updating : texts.update(availableVersion))}
         />
       )}
-      {!isInstalled && (
+      {!isInstalled && isConnected && (
         <Button
           size="sm"
           testid={`install-bundle-${bundleId}`}

@@ -24,6 +24,7 @@ it('installs an extension, shows what the space has of it and removes it again',
   let bundles = [robots];
   let refusal = 'The archive is broken';
   const bridge = scriptBridge({
+    getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
     listInstalledExtensions: async () => [],
     listExtensionBundles: async () => bundles,
     previewExtensionBundle: async () => ({ previewId: 'p1' }),

@@ -92,10 +92,16 @@ function Scroller({ isHidden = false, children }: { isHidden?: boolean; children
   );
 }
 
+/** Unlike the end of a removal, which leads back as well, this is a step of the user's own. */
+function backToCatalogue(): void {
+  extensionActions.forgetOutcome();
+  closeBundle();
+}
+
 /** The extensions that there are, and the one that the user looks at. */
 export function ExtensionsPage() {
   const texts = useExtensionTexts();
-  const { selectedBundleId, bundles, installed, areListsRead, bundlesError } = useStore(
+  const { selectedBundleId, searchQuery, bundles, installed, areListsRead, bundlesError } = useStore(
     extensionsStore.state,
   );
   const { outcome } = useStore(extensionActions.state);
@@ -111,12 +117,16 @@ export function ExtensionsPage() {
   // Before the first paint, so that the catalogue doesn't flash up in front of a detail.
   useLayoutEffect(followAddress, []);
   useEffect(() => extensionActions.forgetOutcome, []);
+  // Whoever goes on has read how the last action ended.
+  useEffect(() => {
+    if (selectedBundleId !== null || searchQuery !== '') extensionActions.forgetOutcome();
+  }, [selectedBundleId, searchQuery]);
   useEffect(() => {
     const group = selectedFrom === 'installed' ? texts.installedGroup : texts.marketplace;
     const segments = selectedName
-      ? [{ label: group, onClick: closeBundle }, { label: selectedName }]
+      ? [{ label: group, onClick: backToCatalogue }, { label: selectedName }]
       : [{ label: group }];
-    setRouteBreadcrumb('extensions', { onRootClick: closeBundle, segments });
+    setRouteBreadcrumb('extensions', { onRootClick: backToCatalogue, segments });
     return () => clearRouteBreadcrumb('extensions');
   }, [texts, selectedName, selectedFrom]);
 
@@ -142,7 +152,7 @@ export function ExtensionsPage() {
             size="sm"
             testid="close-bundle"
             className="-ml-badge-inset self-start"
-            onClick={closeBundle}
+            onClick={backToCatalogue}
           >
             <ArrowLeft aria-hidden />
             {texts.backToSearch}

@@ -29,11 +29,10 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
   const [search, setSearch] = useState('');
   const locale = useStore(appLocale);
   const describe = ({ description, id }: ProviderPreset) => sayManifestText(description || id, locale);
-  const nameOf = (preset: ProviderPreset) => sayManifestText(presetNameOf(preset), locale);
   const wanted = search.trim().toLowerCase();
   const matching = presets.filter((preset) => {
     const { name, id, placeholderKey, extensionPackage } = preset;
-    const words = [nameOf(preset), name, id, describe(preset), placeholderKey, extensionPackage];
+    const words = [presetNameOf(preset), name, id, describe(preset), placeholderKey, extensionPackage];
     return words.join(' ').toLowerCase().includes(wanted);
   });
   return (
@@ -82,7 +81,7 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
                     />
                     <span className="flex min-w-none flex-1 flex-col gap-micro">
                       <span className="flex items-center gap-stack font-medium text-sm">
-                        <span className="truncate">{nameOf(preset)}</span>
+                        <span className="truncate">{presetNameOf(preset)}</span>
                         {preset.id === selectedId && (
                           <Check aria-hidden className="ml-auto size-icon-xs shrink-0 text-primary" />
                         )}

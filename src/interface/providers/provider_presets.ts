@@ -7,6 +7,8 @@ import type {
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { defaultAddressOf, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
+import { appLocale } from '../texts/active_locale';
+import { sayManifestText } from '../texts/manifest_words';
 import { formatMessage } from '../texts/message_formatter';
 import { getProvidersTexts } from './providers_texts';
 
@@ -57,7 +59,11 @@ export const toProviderDriverPresets = (drivers: readonly ProviderDriverSpec[]):
 
 /** Drivers name themselves in one language only; the well-known ones have a name in each. */
 export const presetNameOf = ({ id, name }: Pick<ProviderPreset, 'id' | 'name'>): string =>
-  formatMessage(`capabilities.createModal.providerPresets.${id}.name`, undefined, name);
+  formatMessage(
+    `capabilities.createModal.providerPresets.${id}.name`,
+    undefined,
+    sayManifestText(name, appLocale.get()),
+  );
 
 /** The presets of the drivers that the window knows. */
 export const getProviderPresetCatalog = (): ProviderPreset[] =>

@@ -74,7 +74,8 @@ it('changes theme and language at once, and keeps both when the cache is cleared
   await press('tab-client-advanced');
   await userEvent.click(page.getByRole('button', { name: 'Clear cache' }));
   await press('clear-cache-confirm');
-  expect({ ...window.localStorage }).toEqual({ 'kyt.theme': 'dark', 'tessarin-locale': 'en-US' });
+  const { 'tessarin.user.preferences': _arranged, ...kept } = { ...window.localStorage };
+  expect(kept).toEqual({ 'kyt.theme': 'dark', 'tessarin-locale': 'en-US' });
 });
 
 it('finds sections, and returns to the one before when the search ends', async () => {

@@ -76,7 +76,7 @@ function TriggerCard({ trigger, controller, localTimezone, onEdit, onDelete }: T
       <div className="flex items-start gap-card-gap">
         <div className="flex min-w-none flex-1 flex-col gap-stack">
           <div className="flex flex-wrap items-center gap-control-tight">
-            <h3 className="mr-stack break-words font-semibold text-base">{name}</h3>
+            <h3 className="mr-stack min-w-none max-w-full break-words font-semibold text-base">{name}</h3>
             <Badge variant={enabled ? 'success' : 'secondary'} size="2xs" testid="trigger-status-badge">
               {t(enabled ? 'triggers.statusEnabled' : 'triggers.statusPaused')}
             </Badge>

@@ -163,7 +163,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
       }
       footer={
         <SaveButtons
-          saveLabel={t('common.save')}
+          saveLabel={t(isOwnProvider(provider) ? 'common.save' : 'detailConfig.saveAndActivate')}
           cancelLabel={t('common.cancel')}
           isSaving={isSaving}
           error={saveError}

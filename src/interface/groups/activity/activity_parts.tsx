@@ -36,7 +36,7 @@ export function ActivityPanel({
       <header className="sticky top-0 z-10 flex flex-wrap items-center gap-x-panel gap-y-item-gap border-border-subtle border-b bg-background px-layout-pad py-card-gap">
         <div className="flex min-w-preset flex-1 flex-col gap-micro">
           <div className="flex min-w-none items-center gap-item-gap">
-            <h2 className="truncate font-semibold text-base">{title}</h2>
+            <h2 className="min-w-none break-words font-semibold text-base">{title}</h2>
             {badge}
           </div>
           {subtitle && <p className="truncate text-muted-foreground text-xs">{subtitle}</p>}
