@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type ReactElement } from 'react';
 import { plainChatError } from '../../messages/records/chat_errors';
 import type {
   ChatMessage,
@@ -90,7 +90,8 @@ interface PartContentProps {
   surroundings: ItemSurroundings;
 }
 
-function PartContent({ part, isLast, surroundings }: PartContentProps) {
+/** Its type has the compiler ask for every kind of part. */
+function PartContent({ part, isLast, surroundings }: PartContentProps): ReactElement {
   const { status, sessionId, onApprovalDecision, onOpenAddProject } = surroundings;
   const { state, id } = part;
   const isStreaming = state === 'streaming';
