@@ -1,0 +1,25 @@
+import { createRoot } from 'react-dom/client';
+import { expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../design/design.css';
+import '../rich_content/resources/resources.css';
+import { Markdown } from '../rich_content/markdown/markdown';
+import { ConversationStage } from './conversation_stage';
+
+it('keeps what lies behind the composer there, also under the mouse', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  root.render(
+    <div style={{ display: 'flex', height: 400 }}>
+      <ConversationStage {...ids} composer={<textarea aria-label="Message" />}>
+        {() => <Markdown text={`\`\`\`\n${'A line.\n'.repeat(60)}\`\`\``} />}
+      </ConversationStage>
+    </div>,
+  );
+  const field = page.getByLabelText('Message');
+  await expect.element(field).toBeVisible();
+  await userEvent.hover(page.getByText('A line.').first(), { position: { x: 40, y: 60 } });
+  const { x, y } = field.element().getBoundingClientRect();
+  expect(document.elementFromPoint(x + 5, y + 5)).toBe(field.element());
+  root.unmount();
+});
