@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { Refusal, toRefusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { JsonFile } from '../state/json_file';
 import { answerJson, readBody } from '../wire/json_http';
 
@@ -48,7 +49,7 @@ export class WebhookServer {
     private readonly findReceiver: (connectorId: string, secret: string) => (payload: unknown) => void,
   ) {
     this.stored = new JsonFile(join(folder, 'webhook_port.json'), isPort, choosePort, () => {});
-    if (this.stored.isNew) this.stored.replace(this.stored.value);
+    if (this.stored.isNew) followUp(() => this.stored.replace(this.stored.value));
     this.server = createServer((request, response) => {
       this.serve(request).then(
         () => answerJson(response, 200, { ok: true }),
@@ -86,7 +87,7 @@ export class WebhookServer {
     this.retries += 1;
     if (this.retries > MOST_RETRIES) {
       this.retries = 0;
-      this.stored.replace(choosePort());
+      followUp(() => this.stored.replace(choosePort()));
     }
     this.retry = setTimeout(() => this.listen(), RETRY_MS);
   }

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { expect, test } from 'vitest';
 import { listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
@@ -41,9 +43,12 @@ test('takes calls at the address of a connector, for that one only, and there ag
   expect(await heardBy(quiet)).toEqual(['no JSON', { text: 'Hi' }]);
 
   await daemon.kill();
+  const occupant = createServer().listen(Number(new URL(address).port), '127.0.0.1');
+  await once(occupant, 'listening');
   daemon = await startDaemon(daemon);
   client = new DaemonClient(daemon);
-  expect(await send(other, '{"late":1}')).toBe(200);
+  occupant.close();
+  await expect.poll(() => send(other, '{"late":1}').catch(() => 0), PATIENCE).toBe(200);
   expect([await heardBy(quiet), await heardBy(waking)]).toEqual([['no JSON', { text: 'Hi' }], [{ late: 1 }]]);
   const { session } = await post('connectors/session', { teamId, connectorId: waking.id });
   const { sessionId } = recordOf(session);

@@ -70,8 +70,8 @@ export function findReceiver(
   connectorId: string,
   secret: string,
 ): (payload: unknown) => void {
-  const connector = daemon.connectors.find(connectorId);
-  if (connector && isSameSecret(secret, connector.webhookSecret))
+  const { webhookSecret } = daemon.connectors.find(connectorId) ?? {};
+  if (webhookSecret && isSameSecret(secret, webhookSecret))
     return (payload) => receive(daemon, connectorId, payload);
   throw new Refusal('not_found', { zh: '这个地址不存在。', en: 'There is nothing at this address.' });
 }

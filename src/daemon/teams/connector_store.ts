@@ -10,8 +10,8 @@ import type { StoredTeam } from './team_store';
 
 type StoredConnector = TeamConnectorInput & {
   id: string;
-  /** What a caller from outside has to know. It opens nothing else. */
-  webhookSecret: string;
+  /** What a caller from outside has to know; it opens nothing else. Missing as long as it couldn't be stored. */
+  webhookSecret?: string;
 };
 
 const createSecret = () => randomBytes(24).toString('base64url');
@@ -29,7 +29,8 @@ export class ConnectorStore {
     this.events = new ConnectorEvents(join(folder, 'connector_events'));
     // Those of earlier versions have none.
     for (const connector of this.connectors.items) {
-      if (!connector.webhookSecret) this.connectors.put({ ...connector, webhookSecret: createSecret() });
+      if (connector.webhookSecret) continue;
+      followUp(() => this.connectors.put({ ...connector, webhookSecret: createSecret() }));
     }
     followUp(() => this.events.takeOver(join(folder, 'team_connector_events.json')));
   }

@@ -44,7 +44,7 @@ const describeConnector = (
   { webhookSecret, ...connector }: ReturnType<typeof connectorOf>,
 ): TeamConnector => ({
   ...connector,
-  webhookUrl: daemon.webhooks.addressOf(connector.id, webhookSecret),
+  webhookUrl: webhookSecret ? daemon.webhooks.addressOf(connector.id, webhookSecret) : null,
   mountedTools: [],
 });
 
