@@ -117,7 +117,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
       spaceId: daemon.spaces.require(optionalText(request, 'spaceId')).id,
       title: requiredText(request, 'title'),
       description: textOrEmpty(request.description),
-      assetFolder: optionalText(request, 'assetFolder') ?? '',
+      assetFolder: textOrUndefined(request.assetFolder) ?? '',
       members: [],
     });
     return announced(daemon, team, 'team.created');
@@ -133,7 +133,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
       title:
         optionalText(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
       description: textOrUndefined(request.description) ?? source.description,
-      assetFolder: optionalText(request, 'assetFolder') ?? source.assetFolder,
+      assetFolder: textOrUndefined(request.assetFolder) || source.assetFolder,
       members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),
     });
     return announced(daemon, copy, 'team.created');

@@ -8,9 +8,9 @@ import type { HostState } from '../bizservice/window/host_state';
 import type { UnsavedWork } from '../bizservice/window/unsaved_work';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import { MAIN_WINDOW_SIZE, WINDOW_PARTITION } from '../common/constants/app_constants';
+import { hostLocale } from '../common/texts/host_texts';
 import type { WindowNavigation } from './window_navigation';
 
-const FIRST_LOCALE: AppLocale = 'zh-CN';
 const CASCADE_OFFSET = 36;
 const REPAINT_DELAY_MS = 40;
 
@@ -60,7 +60,7 @@ export class MainWindows {
       ...MAIN_WINDOW_SIZE,
       minimumWidth: 960,
       minimumHeight: 640,
-      title: options.windowTitle(FIRST_LOCALE),
+      title: options.windowTitle(hostLocale()),
       backgroundColor: '#0c0f14',
       iconPath: options.resolveIconPath(appEnv),
       bridgeScriptPath: options.resolveBridgeScriptPath(),
@@ -74,7 +74,7 @@ export class MainWindows {
       isClosing: false,
       activeChatStreams: new Map(),
       activeAssistantChatStreams: new Map(),
-      locale: FIRST_LOCALE,
+      locale: hostLocale(),
       inAppBrowser: options.createBrowser(window),
       appEnv,
       appVersion,

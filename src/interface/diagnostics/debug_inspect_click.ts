@@ -28,8 +28,10 @@ export function installDebugInspectClick(): () => void {
     if (event.type === 'click') openDebugInspector(inspected);
   }
 
-  window.addEventListener('pointerdown', takeClick, { capture: true, signal });
-  window.addEventListener('click', takeClick, { capture: true, signal });
+  // Menus open, fields take the focus and texts are selected before a click is one.
+  for (const name of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const) {
+    window.addEventListener(name, takeClick, { capture: true, signal });
+  }
   window.addEventListener(
     'keydown',
     (event) => {

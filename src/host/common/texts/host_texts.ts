@@ -9,6 +9,9 @@ export function setHostLocale(locale: AppLocale): void {
   isTold = true;
 }
 
+/** For a window whose page hasn't told its language yet. */
+export const hostLocale = (): AppLocale => shownLocale;
+
 /** Has a service answer in the windows' language, once a window has said which. */
 export const languageHeader = (): { 'Accept-Language'?: AppLocale } =>
   isTold ? { 'Accept-Language': shownLocale } : {};

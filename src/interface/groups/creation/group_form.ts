@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import type { TeamCreateInput } from '../../../shared/api/team_records';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
+import { exactFolder } from '../exact_folder';
 import { getCreationTexts } from './creation_texts';
 
 export const MAX_GROUP_TITLE_LENGTH = 120;
@@ -22,7 +23,7 @@ interface GroupFormSurroundings {
 const buildTeamCreateInput = (title: string, description = '', assetFolder = ''): NewGroup => ({
   title: title.trim(),
   description: description.trim(),
-  assetFolder: assetFolder.trim(),
+  assetFolder,
 });
 
 const EMPTY: GroupFormState = {
@@ -63,13 +64,13 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
       const { title, description, assetFolder, isSubmitting } = state.get();
       if (isSubmitting) return false;
       const texts = getCreationTexts();
-      const input = buildTeamCreateInput(title, description, assetFolder);
       if (!isComplete()) {
-        state.setKey('error', input.title ? texts.folderMissing : texts.nameMissing);
+        state.setKey('error', title.trim() ? texts.folderMissing : texts.nameMissing);
         return false;
       }
       change({ error: '', isSubmitting: true });
       try {
+        const input = buildTeamCreateInput(title, description, await exactFolder(assetFolder, isDirectory));
         if (await isDirectory(input.assetFolder)) {
           await onCreate(input);
           return true;

@@ -16,7 +16,7 @@ const team: Team = {
 };
 
 function openSettings(changes: Partial<GroupSettingsClient> = {}) {
-  const service = createGroupService([team], ['/old', '/new']);
+  const service = createGroupService([team], ['/old', '/new', '/new ']);
   const requests: object[] = [];
   const client = {
     ...service.members,
@@ -96,6 +96,15 @@ it('refuses an empty name and keeps what the user types while a newer copy arriv
   settings.resetTitleDraft();
   expect(settings.state.get().draft.title).toBe('别处改名');
   expect(requests).toEqual([]);
+});
+
+it.each([
+  ['/new ', '/new '],
+  [' /new', '/new'],
+])('binds for the folder %j %j', async (typed, bound) => {
+  const { settings, saved } = openSettings();
+  settings.typeAssetFolder(typed);
+  expect([await settings.commitAssetFolder(), saved().assetFolder]).toEqual([true, bound]);
 });
 
 it('undoes nothing that another window has changed since', async () => {

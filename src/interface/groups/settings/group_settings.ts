@@ -13,6 +13,7 @@ import {
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import { exactFolder } from '../exact_folder';
 import type { MemberCandidate } from './roster';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';
@@ -199,10 +200,10 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
   /** Looks for the typed folder on this computer; only the latest look reports. */
   async function probeAssetFolder(): Promise<void> {
     const isLatest = startProbe();
-    const path = state.get().assetFolderDraft.trim();
+    const typed = state.get().assetFolderDraft;
     change({ assetFolderLocalExists: null });
-    if (!path) return;
-    const finding = await checkDirectory(path);
+    if (!typed.trim()) return;
+    const finding = await checkDirectory(await exactFolder(typed, client.isDirectory));
     if (isLatest()) change({ assetFolderLocalExists: finding });
   }
 
@@ -317,7 +318,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
   /** Answers whether the path is a folder here, and says so when it isn't. */
   async function requireDirectory(path: string): Promise<boolean> {
     const finding = await checkDirectory(path);
-    if (state.get().assetFolderDraft.trim() === path) change({ assetFolderLocalExists: finding });
+    if (state.get().assetFolderDraft.trim() === path.trim()) change({ assetFolderLocalExists: finding });
     const { folderUnchecked, folderNotThere } = getSettingsTexts().errors;
     return (
       finding === true || refuse('assetFolder', finding === 'unknown' ? folderUnchecked : folderNotThere)
@@ -325,7 +326,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
   }
 
   async function saveAssetFolder(path: string): Promise<true> {
-    const previous = serverFolder().trim();
+    const previous = serverFolder();
     const texts = getSettingsTexts();
     await writeAssetFolder(path);
     const undo = async () => {
@@ -514,20 +515,20 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       enqueue(() =>
         write('asset-folder-pick', async () => {
           change({ assetFolderError: '' });
-          const path = (await client.chooseProjectDirectory())?.trim();
+          const path = await client.chooseProjectDirectory();
           if (!path) return false;
           change({ assetFolderDraft: path });
           if (!(await requireDirectory(path))) return false;
-          if (path !== serverFolder().trim()) return saveAssetFolder(path);
+          if (path !== serverFolder()) return saveAssetFolder(path);
           return recordSave(getSettingsTexts().saved.sameFolder, null);
         }),
       ),
 
     commitAssetFolder(): Promise<boolean> {
       const typed = state.get().assetFolderDraft;
-      const path = typed.trim();
       return enqueue(async () => {
-        if (path === serverFolder().trim()) {
+        const path = await exactFolder(typed, client.isDirectory);
+        if (path === serverFolder()) {
           if (state.get().assetFolderDraft === typed) change({ assetFolderDraft: serverFolder() });
           forgetErrorAbout('assetFolder');
           return false;
