@@ -11,6 +11,7 @@ import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog'
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { useCopy } from '../../stores/use_copy';
+import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import { fileKindOf, isTooLarge } from './file_kinds';
@@ -132,7 +133,7 @@ function CodeView({ name, text }: { name: string; text: string }) {
           {copied ? texts.copied : texts.copyAll}
         </Button>
       </Bar>
-      <NumberedText text={text} testid="team-files-code-body" />
+      <NumberedText text={showControls(text)} testid="team-files-code-body" />
     </>
   );
 }
@@ -154,7 +155,7 @@ function MarkdownView({ text }: { text: string }) {
         />
       </Bar>
       {mode === 'source' ? (
-        <NumberedText text={text} testid="team-files-markdown-code" />
+        <NumberedText text={showControls(text)} testid="team-files-markdown-code" />
       ) : (
         <div
           data-testid="team-files-markdown-body"

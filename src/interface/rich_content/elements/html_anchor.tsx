@@ -2,6 +2,7 @@ import type { MouseEvent, ReactNode } from 'react';
 import { openWebPage } from '../../browser/open_web_page';
 import { openInPreviewHost } from '../entities/preview_host';
 import { goalPreviewTarget, linkedPreviewTarget, parseGoalAddress } from '../links/link_target';
+import { openMail } from '../links/open_mail';
 import type { HtmlAttributes } from '../markdown/html_attributes';
 import { useProjectResourceScope } from '../project_resource_scope';
 
@@ -11,8 +12,12 @@ export function HtmlAnchor({ attributes, children }: { attributes: HtmlAttribute
   const href = String(attributes.href ?? '');
   const isWeb = /^https?:\/\//i.test(href);
 
-  const open = (event: MouseEvent) => {
-    if (/^(?:#|mailto:)/i.test(href)) return;
+  const open = (event: MouseEvent<HTMLAnchorElement>) => {
+    if (href.startsWith('#')) return;
+    if (/^mailto:/i.test(href)) {
+      openMail(event);
+      return;
+    }
     event.preventDefault();
     const goal = parseGoalAddress(href);
     const isOpen = openInPreviewHost(

@@ -26,6 +26,7 @@ import {
   type MarkdownLinkFields,
 } from './link_target';
 import { openInWindowHint } from './open_in_window_hint';
+import { openMail } from './open_mail';
 import { describeSkill } from './skill_titles';
 import './chips.css';
 
@@ -169,7 +170,7 @@ export function MarkdownLink({ children, ...link }: MarkdownLinkProps) {
       return <MarkdownResource href={target.href} caption={title || text} intent="link" />;
     case 'mail':
       return (
-        <a href={href} data-testid="markdown-mailto-link" title={title || href}>
+        <a href={href} data-testid="markdown-mailto-link" title={title || href} onClick={openMail}>
           {children || title || href}
         </a>
       );

@@ -124,16 +124,24 @@ $\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
 
 test('follows links without leaving the page', async () => {
   const error = '[PROXY_NOT_FOUND] No such proxy';
-  const { calls } = scriptBridge({ openInAppBrowserTab: async () => ({ tabId: '', error }) });
+  const { calls } = scriptBridge({
+    openInAppBrowserTab: async () => ({ tabId: '', error }),
+    openExternal: async () => {},
+  });
   const before = document.body.appendChild(document.createElement('div'));
   before.id = 'part-2';
   const scrolled: string[] = [];
   vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
     scrolled.push(this.tagName);
   });
-  show('[docs](https://example.com/a) [down](#part-2) <a href="docs/a.md">file</a>\n\n## Part 2');
-  for (const name of ['docs', 'down', 'file']) await page.getByRole('link', { name }).click();
-  expect(calls).toEqual([['openInAppBrowserTab', 'https://example.com/a']]);
+  show(
+    '[docs](https://example.com/a) [down](#part-2) <a href="docs/a.md">file</a> [Ann](mailto:a@b.c)\n\n## Part 2',
+  );
+  for (const name of ['docs', 'down', 'file', 'Ann']) await page.getByRole('link', { name }).click();
+  expect(calls).toEqual([
+    ['openInAppBrowserTab', 'https://example.com/a'],
+    ['openExternal', 'mailto:a@b.c'],
+  ]);
   expect(scrolled).toContain('H2');
   const [toast] = notify.raw.getToasts();
   expect(toast).toMatchObject({ title: 'No such proxy' });
