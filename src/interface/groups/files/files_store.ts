@@ -52,7 +52,8 @@ interface FilesState extends Listing {
   searchText: string;
   /** What the daemon has found where it has not listed everything. */
   found: readonly TeamWorkspaceEntry[];
-  isSearching: boolean;
+  /** Until the daemon has answered, nobody can say that there is nothing. */
+  search: 'done' | 'running' | 'failed';
   /** The folder to which the tree is narrowed; empty for all. */
   scope: string;
   treeMode: TreeMode;
@@ -130,7 +131,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     expanded: new Map(),
     searchText: '',
     found: [],
-    isSearching: false,
+    search: 'done',
     scope: storage.read(scopeKey) ?? '',
     treeMode: storage.read(modeKey) === 'subfolders' ? 'subfolders' : 'root',
     openTabs: [],
@@ -269,17 +270,17 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     const isLatest = startSearch();
     const { isTruncated, searchText } = state.get();
     const query = searchText.trim();
-    const isSearching = isTruncated && query !== '';
-    change({ isSearching });
-    if (!isSearching) return;
+    const isNeeded = isTruncated && query !== '';
+    change({ search: isNeeded ? 'running' : 'done' });
+    if (!isNeeded) return;
     searchDelay = setTimeout(async () => {
       try {
         const { entries } = await client.listTeamWorkspaceFiles({ teamId, query });
-        if (isLatest()) change({ found: entries });
+        if (isLatest()) change({ found: entries, search: 'done' });
       } catch (error) {
-        if (isLatest()) fail(error);
-      } finally {
-        if (isLatest()) change({ isSearching: false });
+        if (!isLatest()) return;
+        fail(error);
+        change({ search: 'failed' });
       }
     }, SEARCH_DELAY_MS);
   }

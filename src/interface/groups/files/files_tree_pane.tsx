@@ -162,7 +162,7 @@ function Tools({ store, onUpload }: PaneProps) {
 
 function SearchResults({ store }: { store: FilesStore }) {
   const texts = useFilesTexts();
-  const { entries, found, isSearching, searchText, selectedPath } = useStore(store.state);
+  const { entries, found, search, searchText, selectedPath } = useStore(store.state);
   const results = useMemo(
     () =>
       searchEntries(
@@ -171,7 +171,8 @@ function SearchResults({ store }: { store: FilesStore }) {
       ),
     [entries, found, searchText],
   );
-  if (results.length === 0 && isSearching) return <LoadingLine>{texts.reading}</LoadingLine>;
+  if (results.length === 0 && search !== 'done')
+    return search === 'running' && <LoadingLine>{texts.reading}</LoadingLine>;
   if (results.length === 0) {
     return (
       <p data-testid="team-files-search-empty" className="p-panel text-center text-muted-foreground text-xs">

@@ -185,7 +185,12 @@ interface EntryProps extends PartProps {
 function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
   const texts = useFilesTexts();
   const { unread } = useStore(store.state);
-  const time = formatFileTime(entry.modifiedAtUnixMs);
+  function describe(): string {
+    const time = formatFileTime(entry.modifiedAtUnixMs);
+    if (!isFolder(entry)) return texts.fileMeta(formatFileSize(entry.sizeBytes), time);
+    // The line keeps its place until the folder is read.
+    return unread.has(entry.path) ? '\u00a0' : texts.folderMeta(childEntries.length, time);
+  }
   return (
     <header className="flex shrink-0 flex-wrap items-center gap-x-panel gap-y-item-gap border-border-subtle border-b px-panel py-card-pad-sm">
       <div className="flex min-w-preset flex-1 flex-col gap-micro">
@@ -197,9 +202,7 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           {entry.path}
         </span>
         <span data-testid="team-files-selected-meta" className="text-2xs text-muted-foreground">
-          {isFolder(entry)
-            ? !unread.has(entry.path) && texts.folderMeta(childEntries.length, time)
-            : texts.fileMeta(formatFileSize(entry.sizeBytes), time)}
+          {describe()}
         </span>
       </div>
       <div className="flex flex-wrap items-center gap-stack">
