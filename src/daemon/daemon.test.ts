@@ -71,6 +71,19 @@ test('begins in the language of the system and follows that of the windows', asy
   await daemon.stop();
 });
 
+test('makes what is asked for under one key once, and tries again what it has refused', async () => {
+  const daemon = await startDaemon();
+  const headers = { ...daemon.headers, 'idempotency-key': 'k1' };
+  const client = new DaemonClient({ ...daemon, headers });
+  const create = (title: string) =>
+    client.callRoute('/api/v1/teams/create', { title, assetFolder: daemon.dataDir });
+  await expect(create('')).rejects.toThrow('400');
+  const [first, second] = await Promise.all([create('Press'), create('Press')]);
+  const { teams } = await client.getRoute(`/api/v1/teams?spaceId=${first.spaceId}`);
+  expect([second.id, listOf(teams).map((team) => recordOf(team).id)]).toEqual([first.id, [first.id]]);
+  await daemon.stop();
+});
+
 test('keeps an approved call and a stopped answer across a restart', async () => {
   const first = await startDaemon();
   const client = new DaemonClient(first);

@@ -9,8 +9,11 @@ import { answerJson, readBody } from '../wire/json_http';
 import type { Daemon } from './daemon';
 import { rpcMethods, rpcStreams } from './dispatch_tables';
 import { findRoute } from './http_routes';
+import { createRepeatedRequests } from './repeated_requests';
 
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
+/** Stands for an answer that a stream gives. */
+const STREAMED = Symbol('streamed');
 const MAX_UPLOAD_BYTES = 256 * 1024 * 1024;
 
 function parseJson(body: Buffer): JsonRecord {
@@ -29,19 +32,20 @@ function parseEnvelope(body: Buffer): JsonRecord {
   return parseJson(body.subarray(5));
 }
 
+/** Answers the value that goes back as JSON; nothing after a stream. */
 async function callService(
   daemon: Daemon,
   name: string,
   request: IncomingMessage,
   response: ServerResponse,
-): Promise<void> {
+): Promise<unknown> {
   if (request.method !== 'POST')
     throw new Refusal('unimplemented', 'Calls of the service are POST requests.');
   const stream = rpcStreams.get(name);
   if (stream) {
     const body = parseEnvelope(await readBody(request));
     stream(daemon, body, () => new ConnectStream(response));
-    return;
+    return STREAMED;
   }
   const method = rpcMethods.get(name);
   if (!method)
@@ -49,7 +53,7 @@ async function callService(
       zh: `替身守护进程没有方法 ${name}。`,
       en: `The stand-in daemon has no method ${name}.`,
     });
-  answerJson(response, 200, await method(daemon, parseJson(await readBody(request))));
+  return method(daemon, parseJson(await readBody(request)));
 }
 
 async function callRoute(
@@ -57,7 +61,7 @@ async function callRoute(
   url: URL,
   request: IncomingMessage,
   response: ServerResponse,
-): Promise<void> {
+): Promise<unknown> {
   const name = `${request.method} ${url.pathname}`;
   const found = findRoute(name);
   if (!found)
@@ -68,7 +72,7 @@ async function callRoute(
   const parameters = { ...Object.fromEntries(url.searchParams), ...found.places };
   const body = () => readBody(request, MAX_UPLOAD_BYTES);
   const json = async () => parseJson(await readBody(request));
-  answerJson(response, 200, await found.route(daemon, { request, response, parameters, body, json }));
+  return found.route(daemon, { request, response, parameters, body, json });
 }
 
 interface RunningServer {
@@ -81,6 +85,7 @@ export async function startServer(
   { token, port }: { token: string; port: number },
   getDaemon: () => Daemon,
 ): Promise<RunningServer> {
+  const onceForEachKey = createRepeatedRequests();
   const hasToken = ({ headers }: IncomingMessage) =>
     isSameSecret(headers.authorization ?? '', `Bearer ${token}`);
 
@@ -88,11 +93,12 @@ export async function startServer(
     if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');
     const url = new URL(request.url ?? '/', 'http://127.0.0.1');
     followLanguage(request.headers['accept-language']);
-    if (url.pathname.startsWith(SERVICE_PATH)) {
-      await callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response);
-    } else {
-      await callRoute(getDaemon(), url, request, response);
-    }
+    const answer = await onceForEachKey(url.pathname, request.headers['idempotency-key']?.toString(), () =>
+      url.pathname.startsWith(SERVICE_PATH)
+        ? callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response)
+        : callRoute(getDaemon(), url, request, response),
+    );
+    if (answer !== STREAMED) answerJson(response, 200, answer);
   }
 
   const server: Server = createServer((request, response) => {

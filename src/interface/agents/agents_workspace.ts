@@ -2,6 +2,7 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import type { Repeatable } from '../../shared/api/repeatable';
 import {
   type ApprovalDecision,
   type ChatStreamEnvelope,
@@ -16,6 +17,7 @@ import { getCategoryModelCatalog } from '../data/model_operations';
 import { onProjectEventChanged } from '../data/project_activity_operations';
 import { listProviders } from '../data/provider_operations';
 import { onQueueUpdated } from '../data/queue_operations';
+import { createRecordMaker } from '../data/record_maker';
 import { listSessions } from '../data/session_operations';
 import { listTeams, triggerTeamReflection } from '../data/team_operations';
 import { createKeptState } from '../design/collapsible/kept_state';
@@ -92,6 +94,15 @@ function createAgentsWorkspace(spaceId: string) {
     return { projectId: agentId, sessionId };
   });
   const isCreating = atom(false);
+  const newAgents = createRecordMaker(
+    ({ roleModels, idempotencyKey = '' }: { roleModels: string[] } & Repeatable) => {
+      const id = `agt_${idempotencyKey.replaceAll('-', '')}`;
+      const likeness = roleModels.join('、');
+      return profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
+    },
+    (agent, { roleModels }) =>
+      profiles.save(() => ({ ...agent, likeness: roleModels.join('、'), roleModels })),
+  );
   const keptState = createKeptState();
   const notFound = atom(false);
 
@@ -335,10 +346,7 @@ function createAgentsWorkspace(spaceId: string) {
         .filter(Boolean);
       if (roleModels.length === 0 || isOccupied()) return false;
       try {
-        const id = `agt_${crypto.randomUUID().replaceAll('-', '')}`;
-        const likeness = roleModels.join('、');
-        await profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
-        selection.select(id);
+        selection.select((await newAgents.make({ roleModels })).id);
         isCreating.set(false);
         void runAgentReflection();
         return true;
@@ -359,6 +367,7 @@ function createAgentsWorkspace(spaceId: string) {
         })).subscribe(conversations.show),
         agentUnreadStore.seenElsewhere.listen(conversations.followSeen),
         agentId.subscribe((id) => draft.show(id)),
+        isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>

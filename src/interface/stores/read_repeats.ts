@@ -30,10 +30,12 @@ export function createReadRepeats(shown: ReadableAtom, read: () => unknown) {
       return failures === 1;
     },
 
-    /** The read has succeeded, or its answer isn't wanted any more. */
-    end(): void {
+    /** The read has succeeded, or its answer isn't wanted any more. Answers whether it had failed before. */
+    end(): boolean {
+      const hadFailed = failures > 0;
       pause();
       failures = 0;
+      return hadFailed;
     },
   };
 }

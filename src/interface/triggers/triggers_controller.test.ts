@@ -9,7 +9,7 @@ const statusOf = (state: DaemonStatusPayload['state']): DaemonStatusPayload => (
 
 function setUp(members: Partial<TriggersClient>) {
   const nothing = async () => [];
-  const done = async () => ({});
+  const done = async () => ({ id: '' });
   const said: string[] = [];
   const daemonStatus = atom<DaemonStatusPayload | null>(statusOf('connecting'));
   const controller = createTriggersController({

@@ -2,6 +2,7 @@ import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { recordOf } from '../../shared/api/json_record';
 import type { Project } from '../../shared/api/project_records';
+import type { Repeatable } from '../../shared/api/repeatable';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type {
   CreateEventSourceInput,
@@ -12,6 +13,7 @@ import type {
   UpdateEventSourceInput,
   UpdateTriggerInput,
 } from '../../shared/api/trigger_records';
+import { createRecordMaker } from '../data/record_maker';
 import { formatErrorMessage } from '../design/notify';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
@@ -19,14 +21,14 @@ import { createRecordList } from './record_list';
 
 export interface TriggersClient {
   listTriggers(): Promise<ScheduledTrigger[]>;
-  createTrigger(input: CreateTriggerInput): Promise<unknown>;
-  updateTrigger(input: UpdateTriggerInput): Promise<unknown>;
+  createTrigger(input: CreateTriggerInput & Repeatable): Promise<{ id: string }>;
+  updateTrigger(input: UpdateTriggerInput): Promise<{ id: string }>;
   toggleTrigger(id: string): Promise<unknown>;
   fireTrigger(id: string): Promise<unknown>;
   deleteTrigger(id: string): Promise<unknown>;
   listEventSources(): Promise<TriggerEventSource[]>;
-  createEventSource(input: CreateEventSourceInput): Promise<unknown>;
-  updateEventSource(input: UpdateEventSourceInput): Promise<unknown>;
+  createEventSource(input: CreateEventSourceInput & Repeatable): Promise<{ id: string }>;
+  updateEventSource(input: UpdateEventSourceInput): Promise<{ id: string }>;
   toggleEventSource(input: ToggleInput): Promise<unknown>;
   deleteEventSource(id: string): Promise<unknown>;
   listProjects(): Promise<Project[]>;
@@ -91,6 +93,12 @@ export function createTriggersController({
 }: TriggersSurroundings) {
   const triggers = createRecordList(client.listTriggers);
   const eventSources = createRecordList(client.listEventSources);
+  const newTriggers = createRecordMaker(client.createTrigger, ({ id }, input) =>
+    client.updateTrigger({ ...input, id }),
+  );
+  const newEventSources = createRecordMaker(client.createEventSource, ({ id }, input) =>
+    client.updateEventSource({ ...input, id }),
+  );
   const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [] });
 
   async function loadTargets(): Promise<void> {
@@ -155,6 +163,12 @@ export function createTriggersController({
       void loadTargets();
     },
 
+    /** The user is about to describe a new one. */
+    beginForm(): void {
+      newTriggers.beginForm();
+      newEventSources.beginForm();
+    },
+
     /** For a form that lets the user choose one: conversations begin while the screen is open. */
     loadTargets,
 
@@ -163,7 +177,7 @@ export function createTriggersController({
         async () =>
           void (await (submission.isEdit
             ? client.updateTrigger(await applyEdit(submission, client.listTriggers))
-            : client.createTrigger(submission.data))),
+            : newTriggers.make(submission.data))),
         'triggers.saveSuccess',
         'triggers.saveFailed',
       );
@@ -207,7 +221,7 @@ export function createTriggersController({
         async () =>
           void (await (submission.isEdit
             ? client.updateEventSource(await applyEdit(submission, client.listEventSources))
-            : client.createEventSource(submission.data))),
+            : newEventSources.make(submission.data))),
         'triggers.eventSourceSaved',
         'triggers.saveFailed',
       );

@@ -110,8 +110,12 @@ export function TriggersPage() {
       setSaving(false);
       return isSaved;
     };
-  const askForTrigger = () => setDialog({ kind: 'trigger', record: null });
+  const askForTrigger = () => {
+    controller.beginForm();
+    setDialog({ kind: 'trigger', record: null });
+  };
   const askForEventSource = () => {
+    controller.beginForm();
     controller.loadTargets();
     setDialog({ kind: 'event-source', record: null });
   };

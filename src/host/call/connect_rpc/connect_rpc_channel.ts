@@ -16,6 +16,7 @@ import type {
 } from './daemon_channel';
 import { EventStream } from './event_stream';
 import { hubEventNameOf } from './hub_event_name';
+import { takeRepeatKey } from './repeat_key';
 import { rpcNameOf } from './rpc_method';
 import { mapRpcResult } from './rpc_result';
 
@@ -92,6 +93,7 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
     const rpcName = rpcNameOf(methodName);
     const url = this.urlOf(rpcName);
     const requestId = newRequestId('rpc');
+    const repeatable = takeRepeatKey(argument);
     const startedAt = performance.now();
     const logExchange = (outcome: HttpExchange) => {
       const durationMs = Math.round(performance.now() - startedAt);
@@ -100,8 +102,8 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
 
     const response = await sendConnectRequest({
       url,
-      headers: { ...this.headers('application/json'), 'x-request-id': requestId },
-      body: JSON.stringify(requestBody(rpcName, argument)),
+      headers: { ...this.headers('application/json'), ...repeatable.headers, 'x-request-id': requestId },
+      body: JSON.stringify(requestBody(rpcName, repeatable.content)),
       signal,
     }).catch((error: Error) => {
       logExchange({ error: error.message });

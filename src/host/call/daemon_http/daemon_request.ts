@@ -4,6 +4,7 @@ import { Readable } from 'node:stream';
 import { languageHeader } from '../../common/texts/host_texts';
 import { isSuccess, readText } from '../connect_rpc/connect_request';
 import type { DaemonEndpoint } from '../connect_rpc/daemon_channel';
+import { takeRepeatKey } from '../connect_rpc/repeat_key';
 
 export interface DaemonRequest {
   method?: 'GET' | 'POST';
@@ -39,6 +40,7 @@ export function sendDaemonRequest(
 ): Promise<IncomingMessage> {
   const url = daemonAddress(endpoint, path);
   const form = body instanceof FormData ? new Response(body) : null;
+  const repeatable = takeRepeatKey(body);
   const contentType = form ? form.headers.get('content-type') : method === 'POST' && 'application/json';
   return new Promise((resolve, reject) => {
     const request = (url.startsWith('https:') ? requestHttps : requestHttp)(url, {
@@ -48,12 +50,13 @@ export function sendDaemonRequest(
         ...(endpoint.token.trim() !== '' && { Authorization: `Bearer ${endpoint.token}` }),
         ...(contentType && { 'Content-Type': contentType }),
         ...languageHeader(),
+        ...repeatable.headers,
         ...headers,
       },
     });
     request.on('response', resolve).on('error', reject);
     if (form?.body) Readable.from(form.body).on('error', reject).pipe(request);
-    else request.end(JSON.stringify(body));
+    else request.end(JSON.stringify(repeatable.content));
   });
 }
 

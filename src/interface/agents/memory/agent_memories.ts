@@ -1,9 +1,11 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
+import { createRecordMaker } from '../../data/record_maker';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { describeMemory, type ShownMemory } from './memory_entries';
 
 interface MemoriesClient {
@@ -25,14 +27,21 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
   const change = changerOf(state);
   const startLoad = createRuns();
 
+  const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
+  const newMemories = createRecordMaker(client.saveAgentMemory);
+
   async function load({ isQuiet = false } = {}): Promise<void> {
     const isLatest = startLoad();
     if (!isQuiet) change({ isLoading: true, error: null });
     try {
       const memories = await client.listAgentMemories(agentId, spaceId);
-      if (isLatest()) change({ memories: memories.map(describeMemory), isLoading: false });
+      if (!isLatest()) return;
+      if (repeats.end()) change({ error: null });
+      change({ memories: memories.map(describeMemory), isLoading: false });
     } catch (error) {
-      if (isLatest()) change({ isLoading: false, error: formatErrorMessage(error) });
+      if (!isLatest()) return;
+      repeats.noteFailure();
+      change({ isLoading: false, error: formatErrorMessage(error) });
     }
   }
 
@@ -46,7 +55,8 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
     async save(tier: AgentMemoryTier, content: string, id?: string): Promise<boolean> {
       change({ isSaving: true, error: null });
       try {
-        await client.saveAgentMemory({ agentId, spaceId, tier, content, ...(id !== undefined && { id }) });
+        const memory = { agentId, spaceId, tier, content };
+        await (id === undefined ? newMemories.make(memory) : client.saveAgentMemory({ ...memory, id }));
         await load();
         return true;
       } catch (error) {

@@ -11,6 +11,7 @@ import type {
   TeamScheduleInput,
 } from '../../../shared/api/team_records';
 import { withOwnChanges } from '../../data/own_changes';
+import { createRecordMaker } from '../../data/record_maker';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
@@ -117,6 +118,12 @@ export function createRailController(surroundings: RailSurroundings) {
   });
   const change = changerOf(state);
   const sessionRepeats = createReadRepeats(state, refreshSessions);
+  const newSchedules = createRecordMaker(client.upsertTeamSchedule, ({ id }, input) =>
+    client.upsertTeamSchedule({ ...input, id }),
+  );
+  const newConnectors = createRecordMaker(client.upsertTeamConnector, ({ id }, input) =>
+    client.upsertTeamConnector({ ...input, id }),
+  );
   let isClosed = false;
   /** Grows with everything that the user opens: what comes back later leads nowhere then. */
   let navigations = 0;
@@ -142,9 +149,10 @@ export function createRailController(surroundings: RailSurroundings) {
   /** Both are stored whole, and another window may have changed the rest since this one has read it. */
   async function saveSchedule(input: TeamScheduleInput, known?: TeamSchedule): Promise<TeamSchedule> {
     const latest = known && (await client.listTeamSchedules(teamId)).find(({ id }) => id === known.id);
-    const schedule = await client.upsertTeamSchedule(
-      latest ? withOwnChanges(scheduleInput(teamId, latest), scheduleInput(teamId, known), input) : input,
-    );
+    const own = latest
+      ? withOwnChanges(scheduleInput(teamId, latest), scheduleInput(teamId, known), input)
+      : input;
+    const schedule = await (own.id ? client.upsertTeamSchedule(own) : newSchedules.make(own));
     schedules.put(schedule);
     return schedule;
   }
@@ -154,9 +162,10 @@ export function createRailController(surroundings: RailSurroundings) {
     known?: TeamConnector | null,
   ): Promise<TeamConnector> {
     const latest = known && (await client.listTeamConnectors(teamId)).find(({ id }) => id === known.id);
-    const connector = await client.upsertTeamConnector(
-      latest ? withOwnChanges(connectorInput(teamId, latest), connectorInput(teamId, known), input) : input,
-    );
+    const own = latest
+      ? withOwnChanges(connectorInput(teamId, latest), connectorInput(teamId, known), input)
+      : input;
+    const connector = await (own.id ? client.upsertTeamConnector(own) : newConnectors.make(own));
     connectors.put(connector);
     return connector;
   }
@@ -360,7 +369,11 @@ export function createRailController(surroundings: RailSurroundings) {
       void connectors.load();
     },
 
-    openEditor: (editor: RailEditor) => change({ editor }),
+    openEditor(editor: RailEditor): void {
+      newSchedules.beginForm();
+      newConnectors.beginForm();
+      change({ editor });
+    },
     closeEditor: () => change({ editor: null }),
 
     /** Stores what the open editor gives, and shows it unless the user has gone elsewhere meanwhile. */

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { Team, TeamCreateInput } from '../../../shared/api/team_records';
+import { createRecordMaker } from '../../data/record_maker';
 import { createTeam, updateTeam } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { getWorkTexts } from '../../groups/work_texts';
@@ -11,10 +12,19 @@ interface GroupRename {
   isSaving: boolean;
 }
 
+function withFolder(team: Team | undefined): Team {
+  if (!team?.assetFolder?.trim()) throw new Error(getWorkTexts().noFolderAnswered);
+  return team;
+}
+
 /** New groups and new names. */
 export function createGroupEditing(spaceId: string, catalogue: GroupCatalogue) {
   const rename = atom<GroupRename | null>(null);
   const error = atom('');
+  const newGroups = createRecordMaker(
+    async (input: Omit<TeamCreateInput, 'spaceId'>) => withFolder(await createTeam({ ...input, spaceId })),
+    async ({ id }, input) => withFolder(await updateTeam({ ...input, spaceId, teamId: id })),
+  );
 
   return {
     rename: readonlyType(rename),
@@ -50,10 +60,11 @@ export function createGroupEditing(spaceId: string, catalogue: GroupCatalogue) {
       }
     },
 
+    beginGroup: newGroups.beginForm,
+
     /** Rejects with what the dialog shows. */
     async createGroup(input: Omit<TeamCreateInput, 'spaceId'>): Promise<Team> {
-      const team = await createTeam({ ...input, spaceId });
-      if (!team?.assetFolder?.trim()) throw new Error(getWorkTexts().noFolderAnswered);
+      const team = await newGroups.make(input);
       catalogue.putTeam(team);
       return team;
     },

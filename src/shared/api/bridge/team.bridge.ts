@@ -8,6 +8,7 @@ import type {
   SaveAgentMemoryInput,
 } from '../agent_records';
 import type { JsonRecord } from '../json_record';
+import type { Repeatable } from '../repeatable';
 import type { ToolRunInput, ToolRunResult } from '../task_records';
 import type {
   TeamFileAnswer,
@@ -60,23 +61,29 @@ export const teamBridge = {
   createTeamConversation: byDaemon(
     relayedRequest<TeamMemberReference, { sessionId: string }>('desktop:team-new-conversation'),
   ),
-  createTeam: byDaemon(relayedRequest<TeamCreateInput, Team>('desktop:team-create')),
-  addTeamMember: byDaemon(relayedRequest<TeamMemberInput, Team>('desktop:team-member-add')),
+  createTeam: byDaemon(relayedRequest<TeamCreateInput & Repeatable, Team>('desktop:team-create')),
+  addTeamMember: byDaemon(relayedRequest<TeamMemberInput & Repeatable, Team>('desktop:team-member-add')),
   removeTeamMember: byDaemon(relayedRequest<TeamMemberReference, Team>('desktop:team-member-remove')),
   updateTeam: byDaemon(relayedRequest<TeamUpdateInput, Team>('desktop:team-update')),
   setTeamLead: byDaemon(relayedRequest<TeamMemberReference, Team>('desktop:team-member-set-lead')),
   copyTeam: byDaemon(relayedRequest<TeamReference & Partial<TeamCreateInput>, Team>('desktop:team-copy')),
   deleteTeam: relayedRequest<TeamReference, { deleted?: boolean; teamId?: string }>('desktop:team-delete'),
-  sendTeamMessage: byDaemon(relayedRequest<TeamMessageSendInput, TeamMessageAnswer>('desktop:team-message')),
+  sendTeamMessage: byDaemon(
+    relayedRequest<TeamMessageSendInput & Repeatable, TeamMessageAnswer>('desktop:team-message'),
+  ),
   listTeamSchedules: relayedRequest<string, TeamSchedule[]>('desktop:team-schedules-list'),
-  upsertTeamSchedule: relayedRequest<TeamScheduleInput, TeamSchedule>('desktop:team-schedule-upsert'),
+  upsertTeamSchedule: relayedRequest<TeamScheduleInput & Repeatable, TeamSchedule>(
+    'desktop:team-schedule-upsert',
+  ),
   removeTeamSchedule: relayedRequest<TeamScheduleReference, boolean>('desktop:team-schedule-remove'),
   triggerTeamSchedule: relayedRequest<TeamScheduleReference, ScheduleRun>('desktop:team-schedule-trigger'),
   listScheduleRuns: relayedRequest<TeamScheduleReference & { limit?: number | null }, ScheduleRun[]>(
     'desktop:team-schedule-runs-list',
   ),
   listTeamConnectors: relayedRequest<string, TeamConnector[]>('desktop:team-connectors-list'),
-  upsertTeamConnector: relayedRequest<TeamConnectorInput, TeamConnector>('desktop:team-connector-upsert'),
+  upsertTeamConnector: relayedRequest<TeamConnectorInput & Repeatable, TeamConnector>(
+    'desktop:team-connector-upsert',
+  ),
   removeTeamConnector: relayedRequest<TeamConnectorReference, boolean>('desktop:team-connector-remove'),
   ensureTeamConnectorSession: packedRequest<
     [teamId: string, connectorId: string],
@@ -104,7 +111,7 @@ export const teamBridge = {
   getTeamKnowledgeDoc: relayedRequest<KnowledgeDocReference, KnowledgeDocAnswer>(
     'desktop:team-knowledge-get',
   ),
-  createTeamKnowledgeDoc: relayedRequest<KnowledgeCreateInput, TeamKnowledgeDoc>(
+  createTeamKnowledgeDoc: relayedRequest<KnowledgeCreateInput & Repeatable, TeamKnowledgeDoc>(
     'desktop:team-knowledge-create',
   ),
   updateTeamKnowledgeDoc: relayedRequest<KnowledgeUpdateInput, TeamKnowledgeDoc>(
@@ -125,6 +132,8 @@ export const teamBridge = {
   getAgent: byDaemon(relayedRequest<AgentInput, Agent>('desktop:agent-get')),
   saveAgent: byDaemon(relayedRequest<SaveAgentInput, Agent>('desktop:agent-save')),
   listAgentMemories: byDaemon(relayedRequest<AgentInput, AgentMemory[]>('desktop:agent-memory-list')),
-  saveAgentMemory: byDaemon(relayedRequest<SaveAgentMemoryInput, AgentMemory>('desktop:agent-memory-save')),
+  saveAgentMemory: byDaemon(
+    relayedRequest<SaveAgentMemoryInput & Repeatable, AgentMemory>('desktop:agent-memory-save'),
+  ),
   createAgentSession: byDaemon(relayedRequest<AgentSessionInput, AgentSession>('desktop:agent-session')),
 };

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../json_record';
+import type { Repeatable } from '../repeatable';
 import type {
   CreateEventSourceInput,
   CreateTriggerInput,
@@ -20,14 +21,14 @@ export const triggerBridge = {
   deleteTriggerChannel: request<string, void>('desktop:trigger-channels-delete'),
   getTriggerChannelsHealth: relayedRequest<void, JsonRecord>('desktop:trigger-channels-health'),
   listTriggers: relayedRequest<void, ScheduledTrigger[]>('desktop:triggers-list'),
-  createTrigger: relayedRequest<CreateTriggerInput, ScheduledTrigger>('desktop:triggers-create'),
+  createTrigger: relayedRequest<CreateTriggerInput & Repeatable, ScheduledTrigger>('desktop:triggers-create'),
   updateTrigger: relayedRequest<UpdateTriggerInput, ScheduledTrigger>('desktop:triggers-update'),
   deleteTrigger: request<string, void>('desktop:triggers-delete'),
   toggleTrigger: relayedRequest<string, ScheduledTrigger>('desktop:triggers-toggle'),
   fireTrigger: relayedRequest<string, ScheduledTrigger>('desktop:triggers-fire'),
   listEventSources: relayedRequest<void, TriggerEventSource[]>('desktop:trigger-events-list'),
   getEventSource: relayedRequest<string, TriggerEventSource>('desktop:trigger-events-get'),
-  createEventSource: relayedRequest<CreateEventSourceInput, TriggerEventSource>(
+  createEventSource: relayedRequest<CreateEventSourceInput & Repeatable, TriggerEventSource>(
     'desktop:trigger-events-create',
   ),
   updateEventSource: relayedRequest<UpdateEventSourceInput, TriggerEventSource>(
