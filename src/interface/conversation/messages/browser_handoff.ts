@@ -1,6 +1,7 @@
 import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { MessagePart, ToolApprovalPart, ToolPart } from '../../messages/records/chat_message';
 import { isApproval, isToolPart } from '../../messages/records/message_reading';
+import { readWrittenAddress } from '../../rich_content/links/written_address';
 
 /** The page on which an agent has worked, for the user to go on with. */
 export interface BrowserHandoff {
@@ -10,11 +11,14 @@ export interface BrowserHandoff {
   driver?: string;
 }
 
-/** Without the punctuation of the sentence around it. */
-const WEB_ADDRESS = /https?:\/\/[^\s"'<>]*[^\s"'<>.,;:!?)，。；）]/i;
-
 const isBrowserCall = (part: MessagePart): part is ToolPart | ToolApprovalPart =>
   (isToolPart(part) || isApproval(part)) && /browser\.|^browser_/i.test(part.name);
+
+/** The first web address in a text. */
+function findAddress(text: string): string | undefined {
+  const index = text.search(/https?:\/\//i);
+  return index < 0 ? undefined : readWrittenAddress(text.slice(index), text[index - 1]);
+}
 
 const hostOf = (url: string): string | undefined =>
   URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') || undefined : undefined;
@@ -32,7 +36,7 @@ export function deriveBrowserHandoff(parts: readonly MessagePart[]): BrowserHand
   const first = (...texts: string[]) => texts.map((text) => text.trim()).find(Boolean);
   const url =
     first(textOf(result, 'url', 'tabUrl'), textOf(input, 'url', 'tabUrl'), textOf(target, 'url')) ??
-    WEB_ADDRESS.exec(resultText)?.[0];
+    findAddress(resultText);
   return {
     url,
     host: url && hostOf(url),

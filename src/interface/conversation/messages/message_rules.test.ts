@@ -92,7 +92,7 @@ const browserCall = (fields: Partial<ToolCallPart>): ToolCallPart => ({
 
 it.each([
   [
-    { resultText: 'opened https://www.example.com/a, done' },
+    { resultText: '已打开“https://www.example.com/a”，完成' },
     { url: 'https://www.example.com/a', host: 'example.com' },
   ],
   [

@@ -76,6 +76,24 @@ test.each([
     '<div> and <section> are blocks',
     '<script> comes last',
   ].map((text) => [text, `{${text}}`]),
+  // Addresses in a sentence
+  ...[
+    ['见(', 'https://a.com/2026', ')。帮我总结'],
+    ['他说“', 'https://a.com', '”是对的'],
+    ['', 'https://a.com/x?y=1', '后文'],
+    ['来源：[', 'https://a.com', ']、'],
+    ['"', 'https://a.com', '",is'],
+    ['See ', 'https://a.com/R_(lang)', '.'],
+  ].map(([before, address, after]) => [
+    `${before}${address}${after}`,
+    `{${before}link(${address}, ${address})[${address}]${after}}`,
+  ]),
+  // Types
+  ['a::b<std::string> <soap:Envelope>', '{a::b<std::string> <soap:Envelope>}'],
+  [
+    '<https://a.com> <a.ts:12>',
+    '{link(https://a.com, https://a.com)[https://a.com] link(a.ts:12, a.ts:12)[a.ts:12]}',
+  ],
   // Arithmetic, ranges, names and patterns
   ['2*3*4, x**2 + y**2, *a* **b**c', '{2*3*4, x**2 + y**2, emphasis()[a] strong()[b]c}'],
   ['3~5 天，7~10 元 ~~x~~', '{3~5 天，7~10 元 deletion()[x]}'],

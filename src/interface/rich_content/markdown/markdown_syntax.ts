@@ -1,6 +1,8 @@
 import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type Tokens } from 'marked';
 import { parseWikiLinkRef } from '../entities/entity_ref';
+import { readWrittenAddress } from '../links/written_address';
 import { INDENT } from './preprocess_markdown';
+import { isSafeMarkdownUrl } from './url_filter';
 
 const ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const;
 export type AlertKind = (typeof ALERT_KINDS)[number];
@@ -28,7 +30,7 @@ interface SyntaxRule {
     lexer: Lexer,
     /** The character before it. */
     before: string,
-  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Escape | undefined;
+  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Link | Tokens.Escape | undefined;
 }
 
 const asWritten = (raw: string): Tokens.Escape => ({ type: 'escape', raw, text: raw });
@@ -91,6 +93,24 @@ const rules: SyntaxRule[] = [
       // Two prices with words between them have a digit after the second sign, or a blank on one side only.
       if (!raw || /^\s/.test(dollars) !== /\s$/.test(dollars)) return undefined;
       return { type: 'inlineMath', raw, text: (brackets ?? pairs ?? dollars).trim() };
+    },
+  },
+  {
+    // The standard rule takes all up to the next blank, which may be the whole rest of a Chinese sentence.
+    name: 'address',
+    level: 'inline',
+    read(source, lexer, before) {
+      const address = lexer.state.inLink ? '' : readWrittenAddress(source, before);
+      return address ? lexer.options.tokenizer?.url(address) : undefined;
+    },
+  },
+  {
+    // To the standard rule every word with a colon is an address: `vector<std::string>`, `<soap:Envelope>`.
+    name: 'bracketedName',
+    level: 'inline',
+    read(source) {
+      const [raw, name = ''] = /^<([a-z][\w+.-]*:[^\s<>]*)>/i.exec(source) ?? [];
+      return raw && isSafeMarkdownUrl(name) === '' ? asWritten(raw) : undefined;
     },
   },
   {

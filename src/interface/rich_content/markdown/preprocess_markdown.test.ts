@@ -12,7 +12,6 @@ test.each([
   ['#todo #Some_Tag a#b_c `#in_code`', '#todo #Some_Tag a#b_c `#in_code`'],
   ['```py\n#while_open\n\n#still_code', '```py\n#while_open\n\n#still_code'],
   ['````md\n```\n#a_b\n```\n````\n#a_b', `\`\`\`\`md\n\`\`\`\n#a_b\n\`\`\`\n\`\`\`\`\n${skill('a_b')}`],
-  ['见 https://a.com/x?y=1后文 [b](https://b.com后)', '见 https://a.com/x?y=1 后文 [b](https://b.com后)'],
 ])('prepares %j', (source, prepared) => {
   expect(preprocessMarkdown(source)).toBe(prepared);
 });

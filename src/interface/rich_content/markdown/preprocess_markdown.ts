@@ -2,9 +2,6 @@
 const CODE =
   /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[^\n]*(?:\n(?![ \t>]*\1)[^\n]*)*(?:\n[^\n]*|$)|`+[^`\n]+`+/gm;
 
-/** Chinese text right after an address would be taken for a part of it. */
-const ADDRESS_BEFORE_CHINESE =
-  /(?<![([<])(https?:\/\/[\w\-.~:/?#[\]@!$&'*+,;=%]+)(?=[\u3000-\u303f\u4e00-\u9fff\uff00-\uffef])/g;
 const SKILL_TAG =
   /(?<=^|[\s([<])#(@[\w.-]+:[\w-]+|[a-z][a-z0-9-]*_[a-z0-9_-]+)(?=$|[\s.,!?;:)\]>，。！？；：])/gm;
 
@@ -24,15 +21,12 @@ function keepIndents(text: string): string {
   return lines.join('\n');
 }
 
-function preprocessProse(text: string): string {
-  return text
-    .replace(ADDRESS_BEFORE_CHINESE, '$1 ')
-    .replace(SKILL_TAG, (_, tag: string) => `[${tag.replace(/^@[^:]*:/, '')}](tessarin-skill://${tag})`);
-}
+const linkSkills = (text: string): string =>
+  text.replace(SKILL_TAG, (_, tag: string) => `[${tag.replace(/^@[^:]*:/, '')}](tessarin-skill://${tag})`);
 
 /** Rewrites what the lexer would misread. Code stays as it is. */
 export function preprocessMarkdown(source: string, isTyped = false): string {
-  const prepare = (text: string) => preprocessProse(isTyped ? keepIndents(text) : text);
+  const prepare = (text: string) => linkSkills(isTyped ? keepIndents(text) : text);
   let result = '';
   let end = 0;
   for (const { 0: code, index } of source.matchAll(CODE)) {
