@@ -31,7 +31,7 @@ export function presentStatusDataDir(
 /** A path that somebody has typed with a tilde for the home folder, as every shell takes it. */
 export function expandHome(typed: string, environment: NodeJS.ProcessEnv = process.env): string {
   const path = typed.trim();
-  return /^~(?:$|[/\\])/.test(path) ? join(homeFolder(environment), path.slice(1)) : path;
+  return /^~(?:$|[/\\])/.test(path) ? join(homeFolder(environment), path.slice(1)) : typed;
 }
 
 /** On Windows only some shells know the variable, and each sets it in its own way. */
