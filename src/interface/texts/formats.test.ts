@@ -13,6 +13,12 @@ test.each([
   expect(formatsOf('en-US').formatCompactCount(count)).toBe(text);
 });
 
+test('a time beyond the calendar is none, and costs no page', () => {
+  const { formatMoment, formatCallTime, formatMonthDay, formatClock } = formatsOf('en-US');
+  const told = [formatMoment, formatCallTime, formatMonthDay, formatClock].map((format) => format(9e15));
+  expect(told).toEqual(['—', '—', '—', '—']);
+});
+
 test.each([
   [-1, '—'],
   [999.4, '999ms'],

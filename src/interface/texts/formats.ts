@@ -8,6 +8,8 @@ type Figure = number | null | undefined;
 const NO_FIGURE = '—';
 
 const isKnown = (value: Figure): value is number => typeof value === 'number' && !Number.isNaN(value);
+/** Formatting a time beyond the calendar throws, and would take the page with it. */
+const isTime = (unixMs: Figure): unixMs is number => isKnown(unixMs) && Math.abs(unixMs) <= 8.64e15;
 
 const tokenScales = [
   [1e3, 'K'],
@@ -56,11 +58,12 @@ function createFormats(locale: AppLocale) {
 
     /** Month, day, hour and minute, of other years the year too; always on the 24-hour clock. */
     formatMoment: (unixMs: Figure): string =>
-      unixMs ? (isOfThisYear(unixMs) ? moment : earlierMoment).format(unixMs) : NO_FIGURE,
+      unixMs && isTime(unixMs) ? (isOfThisYear(unixMs) ? moment : earlierMoment).format(unixMs) : NO_FIGURE,
     /** The same with seconds, for what happens often. */
-    formatCallTime: (unixMs: Figure): string => (unixMs ? callTime.format(unixMs) : NO_FIGURE),
-    formatMonthDay: (unixMs: number): string => monthDay.format(unixMs),
-    formatClock: (unixMs: number): string => clock.format(unixMs),
+    formatCallTime: (unixMs: Figure): string =>
+      unixMs && isTime(unixMs) ? callTime.format(unixMs) : NO_FIGURE,
+    formatMonthDay: (unixMs: number): string => (isTime(unixMs) ? monthDay.format(unixMs) : NO_FIGURE),
+    formatClock: (unixMs: number): string => (isTime(unixMs) ? clock.format(unixMs) : NO_FIGURE),
   };
 }
 

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/api/sessions/types';
 import type { StreamHandlers } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
+import { ChunkOrder } from '../../domainservice/stream/joined_chunks';
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
 import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
@@ -24,6 +25,7 @@ export function createChatStreamObserver(
   record: ActiveStreamRecord,
 ): Required<StreamHandlers> {
   const { requestId, sessionId } = record;
+  const order = new ChunkOrder();
   let lastSeq: number | undefined;
   /** Of the frames before the next one that the window doesn't get, so that it doesn't miss them. */
   let firstHiddenSeq: number | undefined;
@@ -41,6 +43,7 @@ export function createChatStreamObserver(
     next(frame) {
       if (record.isTerminal) return;
       const { event, isTurnEnd, isPlanUpdate, isHidden } = lane.readFrame(frame);
+      if (order.isRepeated(event)) return;
       const seq = event.seq ?? event.ordinal;
       if (isHidden) {
         firstHiddenSeq ??= seq;

@@ -188,6 +188,11 @@ test.each<[rule: string, events: HubEvent[], pushes: string[]]>([
     [chunk('A', 4), chunk('B', 5), chunk('C', 6)],
     ['ABC=ABC 4-6'],
   ],
+  [
+    'text that a daemon sends twice once, and all of what has no number',
+    [chunk('A', 4), chunk('A', 4), chunk('B', 5), chunk('B', 5), chunk('C', 0), chunk('C', 0)],
+    ['ABCC=ABCC 4-0'],
+  ],
   ['other text apart', [chunk('A', 4), chunk('B', 5, { messageId: 'n' })], ['A=A 4-4', 'B=B 5-5']],
   [
     'text around another push apart',

@@ -1,4 +1,5 @@
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
+import { ChunkOrder } from '../../domainservice/stream/joined_chunks';
 import { createPush, isImmediateFlush, type QueuedPush, tryCoalesce } from './push_folding';
 
 const DEFAULT_FLUSH_INTERVAL_MS = 20;
@@ -6,6 +7,8 @@ const DEFAULT_MAX_QUEUE_SIZE = 128;
 
 /** Gathers a window's pushes for a moment, so that a busy turn costs its page few messages. */
 export class HubIpcBatcher {
+  /** Of the turns that the window is told of. */
+  readonly order = new ChunkOrder();
   private queue: QueuedPush[] = [];
   private timer: NodeJS.Timeout | undefined;
   private isDisposed = false;

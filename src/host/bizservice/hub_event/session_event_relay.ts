@@ -66,11 +66,13 @@ export function relayTeamSessionChatEvent(
   );
   // Of a background task the session's own stream tells nothing.
   if (isInForeground && !isSteerNotice && !isTaskEvent({ eventType })) return;
+  const event = normalizeSessionEvent(fields, payload, { sessionId, turnId, eventType });
+  if (batcher.order.isRepeated(event)) return;
   batcher.enqueue(pushesBridge.onChatStreamEvent, {
     requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
     sessionId,
     type: 'event',
-    event: normalizeSessionEvent(fields, payload, { sessionId, turnId, eventType }),
+    event,
   });
 }
 

@@ -1,4 +1,5 @@
 import {
+  type AgUiStreamEvent,
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
   isChunk,
@@ -11,6 +12,30 @@ const TEXT_NAMES = ['delta', 'textDelta', 'thinkingDelta', 'thought', 'content']
 const PLACE_NAMES = ['turnId', 'stepIndex', 'messageId', 'memberId', 'servingModelId'] as const;
 /** Far more than a window falls behind; one that hangs must not fill the host's memory with one text. */
 const MAX_CHUNK_LENGTH = 16 * 1024 * 1024;
+
+/** So many turns tell something at the same time. */
+const MOST_TURNS = 100;
+
+/**
+ * Some daemons send a piece of text twice. A window tells a repeat by its number, which is gone once the piece was joined
+ * to the next one.
+ */
+export class ChunkOrder {
+  private readonly latest = new Map<string, number>();
+
+  isRepeated(event: AgUiStreamEvent): boolean {
+    const seq = event.seq ?? event.ordinal;
+    // A daemon that doesn't number its events sends zeros.
+    if (seq === 0 || !isChunk(event)) return false;
+    const turn = `${event.turnId} ${event.memberId ?? ''}`;
+    if (seq <= (this.latest.get(turn) ?? 0)) return true;
+    this.latest.delete(turn);
+    this.latest.set(turn, seq);
+    const [oldest] = this.latest.keys();
+    if (this.latest.size > MOST_TURNS && oldest !== undefined) this.latest.delete(oldest);
+    return false;
+  }
+}
 
 function isContinued(first: DeliveredStreamEvent, second: DeliveredStreamEvent): boolean {
   return (
