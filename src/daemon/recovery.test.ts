@@ -68,10 +68,12 @@ test('keeps an extension whose update fails, and no settings of one that was rem
   const robots = [{ id: 'r', hasToken: true, hasHashSecret: true }];
   expect(await run('save', { robots: [{ id: 'r', token: 'secret', hashSecret: 's' }] })).toEqual({ robots });
   // A pipe can't be copied, and stands for whatever else may break an installation off.
-  execFileSync('mkfifo', [join(source, 'zz')]);
-  await expect(install('2')).rejects.toThrow();
-  expect(await readPage()).toBe('1');
-  execFileSync('rm', [join(source, 'zz')]);
+  if (process.platform !== 'win32') {
+    execFileSync('mkfifo', [join(source, 'zz')]);
+    await expect(install('2')).rejects.toThrow();
+    expect(await readPage()).toBe('1');
+    rmSync(join(source, 'zz'));
+  }
   await install('3');
   expect([await readPage(), await run('list')]).toEqual(['3', { robots }]);
   expect(readdirSync(join(daemon.dataDir, 'stand-in/extensions'))).toHaveLength(2);

@@ -1,5 +1,5 @@
 import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
-import { basename, dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
 import { hasErrorCode } from '../common/process_state';
@@ -56,7 +56,7 @@ export class TeamFiles {
 
   async rename(path: string, newName: string): Promise<TeamWorkspaceEntry> {
     const place = await this.occupiedPlace(path);
-    const next = await this.freePlace(join(dirname(path), basename(newName)));
+    const next = await this.freePlace(posix.join(dirname(path), basename(newName)));
     move(place, next);
     return this.entry(next);
   }
@@ -73,7 +73,7 @@ export class TeamFiles {
   ): Promise<TeamWorkspaceEntry[]> {
     const placed = await Promise.all(
       files.map(async ({ name, bytes }) => {
-        const path = join(folder, basename(name));
+        const path = posix.join(folder, basename(name));
         return { path: await (mayReplace ? this.placeOf(path) : this.freePlace(path)), content: bytes };
       }),
     );

@@ -34,6 +34,6 @@ export function expandHome(typed: string, environment: NodeJS.ProcessEnv = proce
   return /^~(?:$|[/\\])/.test(path) ? join(homeFolder(environment), path.slice(1)) : typed;
 }
 
-/** On Windows only some shells know the variable, and each sets it in its own way. */
-export const homeFolder = (environment: NodeJS.ProcessEnv): string =>
-  (process.platform !== 'win32' && environment.HOME) || homedir();
+/** On Windows only some shells know "HOME", and each sets it in its own way. */
+export const homeFolder = ({ HOME, USERPROFILE }: NodeJS.ProcessEnv): string =>
+  (process.platform === 'win32' ? USERPROFILE : HOME) || homedir();

@@ -6,6 +6,7 @@ import type { ConsoleLine } from '../../platform/page_port';
 import { Emitter } from '../../platform/signal';
 import { FileLogger, type LogDetails } from './logger';
 import { captureRendererConsole } from './page_console_capture';
+import { PRIVATE_FILE_MODE } from './testing/private_file_mode';
 
 let folder: string;
 const print = vi.fn();
@@ -83,8 +84,8 @@ test('logs are their owner’s, for two weeks, and a folder that can’t be had 
   const logger = new FileLogger(newOutput());
   const file = logger.open(folder) ?? '';
   expect(readdirSync(folder).map((name) => [name, statSync(join(folder, name)).mode & 0o777])).toEqual([
-    [basename(recent), 0o600],
-    [basename(file), 0o600],
+    [basename(recent), PRIVATE_FILE_MODE],
+    [basename(file), PRIVATE_FILE_MODE],
   ]);
   expect(new FileLogger(newOutput()).open(join(file, 'logs'))).toBe(undefined);
 });

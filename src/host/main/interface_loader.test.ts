@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { FakeWindow } from '../../platform/testing/fake_window';
 import { FileServer } from '../openservice/testing/file_server';
@@ -9,7 +10,7 @@ import { createTrustedAddressCheck } from './trusted_address';
 
 const folder = mkdtempSync(join(tmpdir(), 'loader-'));
 const index = join(folder, 'index.html');
-const built = `file://${index}`;
+const built = pathToFileURL(index).href;
 const server = new FileServer();
 let serverUrl: string;
 
@@ -82,12 +83,14 @@ it('after an update every window moves to the new pages and keeps its place', ()
   ]);
 });
 
+const [app, installed] = ['/app', '/installed'].map((path) => pathToFileURL(resolve(path)).href);
+
 it.each([
-  ['file:///app/index.html?spaceId=s#browser', true],
-  ['file:///app/other.html', false],
-  ['file:///app/sub/../index.html', true],
+  [`${app}/index.html?spaceId=s#browser`, true],
+  [`${app}/other.html`, false],
+  [`${app}/sub/../index.html`, true],
   ['file://server/app/index.html', false],
-  ['file:///installed/1/index.html', true],
+  [`${installed}/1/index.html`, true],
   ['http://localhost:5173/any', true],
   ['http://localhost:5174/', false],
   ['data:text/html,hi', false],
@@ -96,7 +99,7 @@ it.each([
   const check = createTrustedAddressCheck({
     activeDevServerOrigins: new Set(['http://localhost:5173']),
     bundledIndexPath: '/app/index.html',
-    isRuntimeRendererUrl: (address) => address.startsWith('file:///installed/'),
+    isRuntimeRendererUrl: (address) => address.startsWith(`${installed}/`),
   });
   expect(check(url)).toBe(isTrusted);
 });

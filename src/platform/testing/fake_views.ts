@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import type { BrowserViewInput } from '../../shared/api/browser_view';
 import type { Cookie } from '../session_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
@@ -132,7 +133,7 @@ export class FakeViewSession implements ViewSessionPort {
   readonly extensions = {
     list: async () => [...this.loadedExtensions],
     load: async (path: string) => {
-      const id = path.split('/').at(-1) ?? '';
+      const id = basename(path);
       const extension = { id, name: `loaded ${id}`, version: '1', path };
       this.loadedExtensions.push(extension);
       return extension;

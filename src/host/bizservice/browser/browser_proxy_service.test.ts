@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { BrowserProxyStorage } from '../../call/storage/browser_proxy_storage';
 import { createKeychainCipher } from '../../call/storage/keychain_cipher';
+import { PRIVATE_FILE_MODE } from '../../common/testing/private_file_mode';
 import { BrowserProxyService, type ProxyPresetRequest } from './browser_proxy_service';
 import { fakeSealer } from './testing/test_browser';
 
@@ -77,7 +78,7 @@ describe('the presets', () => {
       { id: 'o', name: 'Office', scheme: 'http', host: '::1', port: 80, hasPassword: true, username: 'ann' },
     ]);
     expect([statSync(file).mode & 0o777, readFileSync(file, 'utf8').includes('secret')]).toEqual([
-      0o600,
+      PRIVATE_FILE_MODE,
       false,
     ]);
     // Absent keeps the password, empty removes it.

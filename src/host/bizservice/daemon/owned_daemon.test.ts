@@ -116,7 +116,10 @@ test('a killed daemon is replaced, and the windows hear of both', async () => {
   expect(second?.token).not.toBe(first.token);
   expect(events).toEqual([
     'Daemon process exited unexpectedly',
-    'Daemon process exited unexpectedly (code: null, signal: SIGKILL).',
+    // Windows knows no signals.
+    expect.stringMatching(
+      /^Daemon process exited unexpectedly \(code: (null, signal: SIGKILL|1, signal: null)\)\.$/,
+    ),
   ]);
   expect(await daemon.getOrStartOwnedDaemon()).toBe(second);
   expect(starts().map(([pid]) => pid)).toHaveLength(2);

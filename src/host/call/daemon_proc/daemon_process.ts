@@ -9,6 +9,7 @@ const KEPT_OUTPUT_CHARS = 4096;
 const STARTUP_LIMIT_MS = 30_000;
 const TERMINATION_LIMIT_MS = 3000;
 const KILL_LIMIT_MS = 1000;
+const LAST_WORDS_LIMIT_MS = 200;
 
 /** The white space behind the address shows that it has arrived whole. */
 const readinessPattern = /(?:TESSARIN_DAEMON_READY|Tessarin host listening on)\s+(https?:\/\/\S+)\s/;
@@ -75,8 +76,15 @@ export function followDaemonStart(
     child.on('error', (error) => fail(`Failed to spawn owned daemon: ${error.message}`));
     child.on('exit', (code, signal) => {
       const ending = `with code=${code} signal=${signal}.`;
-      if (isSettled) onExited(describe(`Daemon process terminated unexpectedly ${ending}`));
-      else fail(describe(`Owned daemon process exited prematurely ${ending}`));
+      if (isSettled) {
+        onExited(describe(`Daemon process terminated unexpectedly ${ending}`));
+        return;
+      }
+      // Its reasons may arrive after its end; a process that it has left behind can keep their pipe open for ever.
+      const closed = new Promise((resolve) => child.once('close', resolve));
+      void Promise.race([closed, delay(LAST_WORDS_LIMIT_MS, undefined, { ref: false })]).then(() =>
+        fail(describe(`Owned daemon process exited prematurely ${ending}`)),
+      );
     });
   });
 }

@@ -52,7 +52,8 @@ async function prepare({ commandLine = [], environment = {}, existing = [], isPr
     environment,
   });
   await finish();
-  const relative = (text: string) => text.replaceAll(`${root}/`, '');
+  const withSlashes = (text: string) => text.replace(/\\+/g, '/');
+  const relative = (text: string) => withSlashes(text).replaceAll(`${withSlashes(root)}/`, '');
   const runs = readFileSync(join(root, 'runs'), 'utf8')
     .trim()
     .split('\n')
@@ -72,7 +73,7 @@ async function prepare({ commandLine = [], environment = {}, existing = [], isPr
 
 const partition = 'apps/Desktop/Partitions/yurn-desktop';
 
-test.each<[string, Run, Awaited<ReturnType<typeof prepare>>]>([
+const cases: [string, Run, Awaited<ReturnType<typeof prepare>>][] = [
   ['a first start', {}, { profile: 'apps/tessarin', moves: [[]] }],
   [
     'the test environment',
@@ -104,7 +105,12 @@ test.each<[string, Run, Awaited<ReturnType<typeof prepare>>]>([
     { commandLine: ['--x', '--user-data-dir=ROOT/own'], existing: ['apps/Tessarin', partition] },
     { profile: 'own', moves: [[]] },
   ],
-])('%s', async (_name, run, expected) => {
+];
+/** Elsewhere the capitalised name means the same folder. */
+const isOther = ([, { existing = [] }]: (typeof cases)[number]) =>
+  process.platform === 'linux' || !existing.some((path) => path.startsWith('apps/Tessarin'));
+
+test.each(cases.filter(isOther))('%s', async (_name, run, expected) => {
   expect(await prepare(run)).toEqual(expected);
 });
 

@@ -48,7 +48,7 @@ test.each([
   [
     'a path out of the folder',
     () => put('source/x/index.html', 'next'),
-    ['--transform=s,^x,../x,', '-P', 'x'],
+    [...(process.platform === 'linux' ? ['--transform=s,^x,../x,'] : ['-s', ',^x,../x,']), '-P', 'x'],
     'path traversal',
   ],
   [

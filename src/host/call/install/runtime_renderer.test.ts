@@ -28,8 +28,11 @@ beforeEach(() => {
     mkdirSync(join(root, folder), { recursive: true });
     writeFileSync(join(root, folder, 'index.html'), '');
   }
-  symlinkSync(join(dataDir, 'runtime/renderer/0.1.2'), join(dataDir, 'runtime/renderer/linked'), 'junction');
 });
+
+const makeLink = () =>
+  symlinkSync(join(dataDir, 'runtime/renderer/0.1.2'), join(dataDir, 'runtime/renderer/linked'), 'junction');
+
 afterEach(() => rmSync(root, { recursive: true, force: true }));
 
 const own = 'data/runtime/renderer/0.1.2/index.html';
@@ -44,7 +47,8 @@ test.each([
   ['lies outside', '0.1.1', { dir: 'outside' }, shipped, true],
   ['is a link', '0.1.1', { dir: 'data/runtime/renderer/linked' }, shipped, true],
   ['is gone', '0.1.1', { dir: 'data/runtime/renderer/0.1.0' }, shipped, true],
-])('an installed interface that %s', (_name, appVersion, changes, expected, isKept) => {
+])('an installed interface that %s', (name, appVersion, changes, expected, isKept) => {
+  if (name === 'is a link') makeLink();
   const applicationPath = join(root, 'application');
   mkdirSync(join(applicationPath, 'dist'), { recursive: true });
   writeFileSync(
@@ -60,6 +64,7 @@ test.each([
 });
 
 test('only files below the installed interfaces count as their pages', () => {
+  makeLink();
   const addressOf = (path: string) => pathToFileURL(join(root, path)).href;
   const verdicts = [
     `${addressOf(own)}?spaceId=1#browser`,

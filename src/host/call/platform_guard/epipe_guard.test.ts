@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PRIVATE_FILE_MODE } from '../../common/testing/private_file_mode';
 import { createExceptionHandlers, wrapConsoleSafely } from './epipe_guard';
 
 let folder: string;
@@ -49,7 +50,10 @@ test('records are their owner’s, for two weeks', () => {
   writeFileSync(file, record(0) + record(1) + recent, { mode: 0o644 });
   createExceptionHandlers(appIn(true), vi.fn()).unhandledRejection(new Error('new'));
   expect(readFileSync(file, 'utf8').startsWith(recent)).toBe(true);
-  expect([recordedLabels().at(-1), statSync(file).mode & 0o777]).toEqual(['unhandledRejection', 0o600]);
+  expect([recordedLabels().at(-1), statSync(file).mode & 0o777]).toEqual([
+    'unhandledRejection',
+    PRIVATE_FILE_MODE,
+  ]);
 });
 
 test('printing never throws, and only a real failure is recorded', () => {

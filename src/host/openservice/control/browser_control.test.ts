@@ -9,6 +9,7 @@ import type { Platform } from '../../../platform/platform';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
 import { HostState } from '../../bizservice/window/host_state';
+import { PRIVATE_FILE_MODE } from '../../common/testing/private_file_mode';
 import { BrowserServices } from '../../main/browser_services';
 import { createTestBinding } from '../testing/test_binding';
 import { BrowserControlServer } from './browser_control_server';
@@ -105,7 +106,7 @@ const elementsOf = ({ body }: { body: JsonRecord }) =>
   (Array.isArray(body.elements) ? body.elements : []).map(({ ref, role, text }) => `${ref} ${role} ${text}`);
 
 it('answers only who has the token, and can be found only by the user', async () => {
-  expect(statSync(join(folder, 'runtime', 'electron-browser.json')).mode & 0o777).toBe(0o600);
+  expect(statSync(join(folder, 'runtime', 'electron-browser.json')).mode & 0o777).toBe(PRIVATE_FILE_MODE);
   const attempt = async (method: string, path: string, authorization?: string) => {
     const headers = authorization ? { authorization } : undefined;
     const answer = await fetch(`http://127.0.0.1:${runtime.port}${path}`, { method, headers });
@@ -240,6 +241,7 @@ it('starts again after a start that nobody could hear of', async () => {
 });
 
 it('says why something can’t be done', async () => {
+  const noFolder = process.platform === 'win32' ? 'Q:\\no' : '/proc/no/folder';
   await ask('/open', { url: `${siteUrl}/empty`, sessionId: 'd' });
   const refusals = [
     ['/open', { url: 'file:///etc/passwd' }, '[INVALID_URL] file:///etc/passwd'],
@@ -270,10 +272,10 @@ it('says why something can’t be done', async () => {
     ],
     [
       '/download',
-      { url: `${siteUrl}/some`, targetDir: '/proc/no/folder' },
+      { url: `${siteUrl}/some`, targetDir: noFolder },
       '[BROWSER_ERROR] failed to set download save path: ENOENT',
     ],
-    ['/screenshot', { path: '/proc/no/folder/a.png' }, 'ENOENT'],
+    ['/screenshot', { path: join(noFolder, 'a.png') }, 'ENOENT'],
     ['/status', { tabId: 'gone' }, '[BROWSER_TAB_NOT_FOUND] gone'],
     ['/status', { sessionId: 'none' }, '[BROWSER_SESSION_NOT_FOUND] none'],
   ] as const;

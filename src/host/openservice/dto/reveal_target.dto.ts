@@ -8,12 +8,16 @@ function absolutePath(path: string): string | null {
   return path !== '' && !path.includes('\0') && isAbsolute(path) ? normalize(path) : null;
 }
 
+/** In a file's address "?" and "#" belong to a name, as does a percent sign that stands for nothing else. */
 function pathOfFileUrl(url: string): string {
-  try {
-    return fileURLToPath(url.replace(/[?#]/g, encodeURIComponent)); // In a file's address they belong to a name.
-  } catch {
-    return url.slice('file://'.length); // A bare percent sign in a name is no valid address.
+  for (const ofNames of [/[?#]/g, /[%?#]/g]) {
+    try {
+      return fileURLToPath(url.replace(ofNames, encodeURIComponent));
+    } catch {
+      // The next way to read it, if there is one.
+    }
   }
+  return '';
 }
 
 /** The absolute path that a page wants shown, or null when the request names none. */

@@ -16,6 +16,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { FakeWindows } from '../../../platform/testing/fake_window';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
+import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { FileServer } from '../testing/file_server';
 import { createTestBinding, createTestGate } from '../testing/test_binding';
@@ -184,9 +185,9 @@ test('changed parts are found, fetched, checked and put to use', async () => {
     mainProcessHash: 'aa',
     rendererSha256: sha256(bundle),
   });
-  expect(installed('bin/reraviziv')).toBe('new daemon');
+  expect(installed(`bin/${DAEMON_FILE_NAME}`)).toBe('new daemon');
   expect(JSON.parse(installed('bin/reraviziv.meta.json'))).toMatchObject({ sha256: sha256('new daemon') });
-  expect(readdirSync(join(folder, 'data/bin'))).toEqual(['reraviziv', 'reraviziv.meta.json']);
+  expect(readdirSync(join(folder, 'data/bin'))).toEqual([DAEMON_FILE_NAME, 'reraviziv.meta.json']);
 
   // So it is after a restart too.
   expect(await startClient().version()).toBe('0.2.0');

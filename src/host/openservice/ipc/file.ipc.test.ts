@@ -13,7 +13,7 @@ let desktop: FakeDesktop;
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'files-'));
-  vi.stubEnv('HOME', join(folder, 'home'));
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, join(folder, 'home'));
   vi.spyOn(console, 'log').mockImplementation(() => {});
   daemon = new RecordedDaemon();
   desktop = new FakeDesktop();

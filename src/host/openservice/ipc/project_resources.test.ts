@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { resolveRevealTarget } from '../dto/reveal_target.dto';
 import { createTestBinding, createTestRpc } from '../testing/test_binding';
@@ -111,18 +112,20 @@ describe('the files of a project', () => {
 });
 
 describe('a path to reveal', () => {
+  const folder = resolve('/p');
+  const { href } = pathToFileURL(folder);
   it.each([
-    ['file:///p/a%20b', '/p/a b'],
-    ['file:///p/100%', '/p/100%'],
-    ['file:///p/C#%20a?', '/p/C# a?'],
-    [' /p/./x ', '/p/x'],
+    [`${href}/a%20b`, '/p/a b'],
+    [`${href}/100%`, '/p/100%'],
+    [`${href}/C#%20a?`, '/p/C# a?'],
+    [` ${folder}/./x `, '/p/x'],
     ['p', null],
-    [{ rootPath: '/p', relativePath: 'a/../b' }, null],
-    [{ rootPath: '/p', relativePath: '\\a\\b\\' }, '/p/a/b'],
+    [{ rootPath: folder, relativePath: 'a/../b' }, null],
+    [{ rootPath: folder, relativePath: '\\a\\b\\' }, '/p/a/b'],
     [{ rootPath: '/', relativePath: 'a' }, '/a'],
-    [{ rootPath: '/p' }, '/p'],
+    [{ rootPath: folder }, '/p'],
     [5, null],
   ])('is read from %j', (target, path) => {
-    expect(resolveRevealTarget(target)).toBe(path);
+    expect(resolveRevealTarget(target)).toBe(path && resolve(path));
   });
 });

@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { vaultBridge } from '../../../shared/api/bridge/vault.bridge';
+import { PRIVATE_FILE_MODE } from '../../common/testing/private_file_mode';
 import { RecordedDaemon } from '../testing/recorded_daemon';
 import { registerVaultIpc } from './vault.ipc';
 
@@ -82,7 +83,7 @@ describe('the vault on this disk', () => {
     expect(await load()).toEqual({ success: true, metadata: { salt: 's' } });
     expect([readdirSync(dataDir), daemon.requests]).toEqual([['vault_metadata.json'], []]);
     const file = join(dataDir, 'vault_metadata.json');
-    if (process.platform !== 'win32') expect(statSync(file).mode & 0o777).toBe(0o600);
+    expect(statSync(file).mode & 0o777).toBe(PRIVATE_FILE_MODE);
     writeFileSync(file, '{');
     expect(await load()).toEqual({ success: false, metadata: null });
   });

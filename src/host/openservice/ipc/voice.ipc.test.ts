@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, test as anyTest, beforeEach, expect, vi } from 'vitest';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import { setHostLocale } from '../../common/texts/host_texts';
@@ -10,6 +10,8 @@ import { createTestBinding, createTestGate } from '../testing/test_binding';
 import { registerVoiceIpc } from './voice.ipc';
 
 const MODEL_BYTES = 4096;
+/** On Windows no script can stand for the program. */
+const test = anyTest.skipIf(process.platform === 'win32');
 
 /** Tells what it heard; the first sample says how it behaves. */
 const PROGRAM = `#!/usr/bin/env node

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { restoreSingletonCookie } from './singleton_cookie';
 
-it('puts back the link that the system has tidied away', () => {
+it.skipIf(process.platform === 'win32')('puts back the link that the system has tidied away', () => {
   const folder = mkdtempSync(join(tmpdir(), 'singleton-'));
   const sockets = join(folder, 'sockets');
   mkdirSync(sockets);
