@@ -16,6 +16,17 @@ interface AttachmentRecord {
   created_at_unix_ms: number;
 }
 
+/** What can be read of a document whose own form isn't text. */
+export interface DocumentText {
+  /** Empty for a file that can't be opened, and for one that holds nothing but pictures. */
+  text: string;
+  /** None in a file that can't be opened. */
+  pages: number;
+}
+
+const isDocumentText = (value: unknown): value is DocumentText =>
+  isRecord(value) && typeof value.text === 'string' && typeof value.pages === 'number';
+
 const isAttachment = (value: unknown): value is AttachmentRecord =>
   isRecord(value) && typeof value.id === 'string' && typeof value.mime_type === 'string';
 
@@ -52,13 +63,34 @@ export class AttachmentStore {
     return record;
   }
 
+  /** None when it has been deleted or damaged. */
+  find(sessionId: string, id: string): AttachmentRecord | null {
+    try {
+      return this.require(sessionId, id);
+    } catch {
+      return null;
+    }
+  }
+
   read(sessionId: string, id: string): Buffer {
     this.require(sessionId, id);
     return readFileSync(this.dataPath(sessionId, id));
   }
 
+  /** The text that was drawn out of a document; none as long as nobody has done so. */
+  textOf(sessionId: string, id: string): DocumentText | null {
+    const path = this.textPath(sessionId, id);
+    const text: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : null;
+    return isDocumentText(text) ? text : null;
+  }
+
+  keepText(sessionId: string, id: string, text: DocumentText): void {
+    replaceFile(this.textPath(sessionId, id), JSON.stringify(text));
+  }
+
   remove(sessionId: string, id: string): void {
     this.require(sessionId, id);
+    rmSync(this.textPath(sessionId, id), { force: true });
     rmSync(this.dataPath(sessionId, id), { force: true });
     rmSync(this.recordPath(sessionId, id), { force: true });
   }
@@ -69,6 +101,10 @@ export class AttachmentStore {
 
   private dataPath(sessionId: string, id: string): string {
     return join(this.folder, sessionId, `${id}.bin`);
+  }
+
+  private textPath(sessionId: string, id: string): string {
+    return join(this.folder, sessionId, `.${id}.text.json`);
   }
 
   private recordPath(sessionId: string, id: string): string {

@@ -4,10 +4,12 @@ import { normalizeChatContentParts } from '../../shared/api/sessions/chat_conten
 import { sum } from '../../shared/sum';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
+import { isPdf, readPdfs } from '../attachments/pdf_text';
 import { decodeText } from '../common/decode_text';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
+import { type DocumentPart, insteadOf, tokensOfDocument } from './document_parts';
 import { repeatAnswer } from './repeated_answer';
 
 const TOKENS_PER_PICTURE = 800;
@@ -17,7 +19,8 @@ const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 const FILE_SHARE = 0.5;
 const MOST_CHARACTERS_PER_TOKEN = 4;
 
-type ContentPart = { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string };
+type ContentPart =
+  { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string } | DocumentPart;
 
 /** The beginning of a text, as far as there is room for it. */
 function cutText(text: string, mostTokens: number): string {
@@ -45,23 +48,64 @@ function showFile(
   if (PICTURE_TYPES.test(mediaType)) {
     return { type: 'image', image: bytes, mediaType };
   }
-  const text = decodeText(bytes);
-  if (text === null) {
-    return { type: 'text', text: `[The file ${name} (${mediaType}), which you cannot read]` };
+  if (isPdf(record)) {
+    const { text, pages } = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
+    const told = text === '' ? tellOfPictures(name, pages) : showText(name, text, mostTokens);
+    const tokens = tokensOfDocument(text, pages);
+    if (pages === 0 || tokens > mostTokens) return { type: 'text', text: told };
+    return {
+      type: 'file',
+      data: bytes,
+      mediaType: 'application/pdf',
+      filename: name,
+      providerOptions: { instead: { text: told, tokens } },
+    };
   }
-  const shown = cutText(text, mostTokens);
-  const end = shown === text ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
-  return { type: 'text', text: `The file ${name}:\n\n${shown}${end}` };
+  const text = decodeText(bytes);
+  return {
+    type: 'text',
+    text:
+      text === null
+        ? `[The file ${name} (${mediaType}), which you cannot read. Tell the user so.]`
+        : showText(name, text, mostTokens),
+  };
 }
 
-const tokensOf = (part: ContentPart): number =>
-  part.type === 'text' ? estimateTokens(part.text) : TOKENS_PER_PICTURE;
+function showText(name: string, text: string, mostTokens: number): string {
+  const shown = cutText(text, mostTokens);
+  const end = shown === text ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
+  return `The file ${name}:\n\n${shown}${end}`;
+}
+
+const tellOfPictures = (name: string, pages: number): string =>
+  pages > 0
+    ? `[The file ${name} holds pictures of pages, as a scan does, and no text, so you cannot read it. Tell the user so.]`
+    : `[The file ${name} is damaged or locked with a password, so you cannot read it. Tell the user so.]`;
+
+function tokensOf(part: ContentPart): number {
+  if (part.type === 'text') return estimateTokens(part.text);
+  return part.type === 'image' ? TOKENS_PER_PICTURE : part.providerOptions.instead.tokens;
+}
 
 /** The ids of the files that came with a message. */
 const filesOf = ({ metadataJson = '' }: StoredMessage): string[] =>
   normalizeChatContentParts(parseRecord(metadataJson)?.contentParts).flatMap((part) =>
     part.type === 'text' ? [] : part.attachmentId,
   );
+
+/** Draws the text out of the documents that came with messages: a conversation is repeated without waiting for it. */
+export function readDocuments(
+  attachments: AttachmentStore,
+  sessionId: string,
+  messages: readonly StoredMessage[],
+  signal: AbortSignal,
+): Promise<void> {
+  const ids = messages.flatMap((message) => [
+    ...filesOf(message),
+    ...mentionedFilesOf(message).flatMap((file) => ('attachmentId' in file ? file.attachmentId : [])),
+  ]);
+  return readPdfs(attachments, sessionId, ids, signal);
+}
 
 /** What the user has said, with the files that came with it. */
 function repeatQuestion(
@@ -73,7 +117,7 @@ function repeatQuestion(
   let room = roomTokens * FILE_SHARE;
   const show = (id: string): ContentPart => {
     const part = showFile(attachments, sessionId, id, room);
-    if (part.type === 'text') room = Math.max(0, room - tokensOf(part));
+    if (part.type !== 'image') room = Math.max(0, room - tokensOf(part));
     return part;
   };
   const attached = filesOf(message).map(show);
@@ -164,6 +208,7 @@ function textOf({ content }: ModelMessage): string {
   const texts = parts.flatMap((part) => {
     if (part.type === 'text') return part.text;
     if (part.type === 'image') return '[image]';
+    if (part.type === 'file') return insteadOf(part);
     // Few services are given the thoughts again, and what they have sent along beside a call is not for people.
     return part.type === 'reasoning' ? [] : JSON.stringify({ ...part, providerOptions: undefined });
   });

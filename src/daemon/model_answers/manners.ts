@@ -8,6 +8,7 @@ import type {
 } from '../model_client/model_request';
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
+import { hasDocuments } from './document_parts';
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
@@ -19,6 +20,7 @@ export interface Manners {
   /** Instructions may stand before the conversation. */
   takesInstructions: boolean;
   seesPictures: boolean;
+  readsDocuments: boolean;
   takesFunctions: boolean;
   /** How it wants calls repeated; false when it takes none that were made before. */
   calls: CallForm | false;
@@ -43,6 +45,7 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
     address: 0,
     takesInstructions: true,
     seesPictures: true,
+    readsDocuments: true,
     takesFunctions: true,
     calls: { thoughts: 'latest', hasShortIds: false, isSigned: false, ...known },
     opening: guessOpening(modelId),
@@ -117,6 +120,9 @@ export function listOtherManners(
   }
   if (/system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i.test(detail)) {
     others.push({ ...manners, takesInstructions: false });
+  }
+  if (/pdf|document|\bfiles?\b|media.?type|attachment/i.test(detail) && hasDocuments(messages)) {
+    others.push({ ...manners, readsDocuments: false });
   }
   if (/image|vision|visual|multi-?modal|modalit/i.test(detail) && hasPictures(messages)) {
     others.push({ ...manners, seesPictures: false });

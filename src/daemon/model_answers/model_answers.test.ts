@@ -108,6 +108,45 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
   });
 });
 
+const pdfOf = (content: string) =>
+  `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
+4 0 obj <</Length ${content.length}>> stream
+${content}
+endstream endobj
+trailer <</Root 1 0 R>>`;
+
+test('a PDF reaches services that take it as it is, and others as its text', async () => {
+  const session = await openSession();
+  const files = { 'page.pdf': 'BT /F 9 Tf (Marzipan) Tj ET', 'scan.pdf': '0 0 9 9 re f' };
+  const attachmentIds = await Promise.all(
+    Object.entries(files).map(([name, content]) =>
+      upload(session, new File([pdfOf(content)], name, { type: 'application/pdf' })),
+    ),
+  );
+  const isPdf = (body: JsonRecord) => JSON.stringify(body).includes('application/pdf');
+  const refusing = await startModelService(undefined, {
+    refuse: (body) => (isPdf(body) ? 'PDFs are not supported' : null),
+  });
+  const given: boolean[] = [];
+  for (const [name, at] of [
+    ['anthropic', service],
+    ['gemini', refusing],
+    ['openai-compatible', service],
+  ] as const) {
+    await addProvider(name, { baseUrl: at.baseUrl }, name);
+    await chat({ ...session, providerName: name, modelId: 'steady', attachmentIds });
+    const { body = {} } = at.requests.at(-1) ?? {};
+    given.push(isPdf(body));
+    if (!isPdf(body))
+      expect(JSON.stringify(body)).toMatch(/page\.pdf:\\n\\nMarzipan.*scan\.pdf holds pictures/);
+  }
+  expect(given).toEqual([true, false, false]);
+  await refusing.stop();
+});
+
 test('shows that a question was stopped before there was an answer', async () => {
   const late = await startModelService(undefined, { firstWordAfterMs: 60_000 });
   await addProvider('Late', { baseUrl: late.baseUrl });

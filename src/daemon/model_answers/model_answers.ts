@@ -16,7 +16,7 @@ import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import type { AnswerParts } from './answer_parts';
 import { makeRoom } from './compaction';
-import { describeSent, repeatConversation, repeatMessage } from './conversation';
+import { describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
 import { withoutCalls } from './repeated_answer';
@@ -91,7 +91,9 @@ export class ModelAnswers {
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
   private async takeIn(): Promise<void> {
     const { attachments, sessions } = this.daemon;
-    const { session } = this.turn;
+    const { session, signal } = this.turn;
+    const { messages: stored } = sessions.history(session);
+    await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
     if (this.messages.length === 0) {
       const instructed = estimateTokens(this.instructions);
       // Each of them may have to answer.

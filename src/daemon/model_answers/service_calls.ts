@@ -22,6 +22,7 @@ import type { ProviderStore } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
 import { addressesOf } from '../providers/test_provider';
 import { countTokens } from './conversation';
+import { withoutDocuments } from './document_parts';
 import {
   chooseReason,
   firstManners,
@@ -129,13 +130,17 @@ export class ServiceCalls {
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
-      const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions, calls } = manners;
+      const { protocol, tuning, address, takesInstructions, takesFunctions, calls } = manners;
       const tunings = listTunings(protocol, candidate);
       const { functions } = question;
       const isWithoutFunctions = !takesFunctions && functions.length > 0;
       const instructions = question.instructions + (isWithoutFunctions ? NO_FUNCTIONS : '');
       const known = !takesFunctions ? withoutCalls(messages) : calls ? messages : tellCalls(messages);
-      const seen = seesPictures ? known : withoutPictures(known);
+      // Most services behind this protocol pass over what they don't take, without a word.
+      const readsDocuments =
+        manners.readsDocuments && (protocol !== 'openai-compatible' || model.readsDocuments === true);
+      const read = readsDocuments ? known : withoutDocuments(known);
+      const seen = manners.seesPictures ? read : withoutPictures(read);
       const turns = takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions);
       const request: ModelRequest = {
         ...question,
@@ -151,8 +156,8 @@ export class ServiceCalls {
       };
       const reply = hideKey(await askModel(request, hear), key);
       if (reply.kind === 'answered') {
-        // It may have been a single picture that was too large, or one of the calls.
-        const usual = { seesPictures: true, calls: calls || first.calls };
+        // It may have been a single file that was too large, or one of the calls.
+        const usual = { seesPictures: true, readsDocuments: true, calls: calls || first.calls };
         this.manners.set(id, { ...manners, ...usual, opening: reply.opening });
         const answer = signAnswer(reply.messages, maker);
         const made = reply.calls.map((call) => ({ ...call, sentAlong: sentAlongWith(answer, call.callId) }));

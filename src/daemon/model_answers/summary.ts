@@ -6,7 +6,7 @@ import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
-import { repeatConversation } from './conversation';
+import { readDocuments, repeatConversation } from './conversation';
 import { withoutCalls } from './repeated_answer';
 
 /** A small computer reads a long conversation for minutes. */
@@ -51,6 +51,8 @@ export async function summarise(
   const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
   const { maxContextTokens, maxOutputTokens } = daemon.services.fitWindow(model);
   const room = maxContextTokens - maxOutputTokens - estimateTokens(instructions);
+  const ending = signal ?? AbortSignal.timeout(TIME_LIMIT_MS);
+  await readDocuments(daemon.attachments, session.sessionId, history.messages, ending);
   const repeated = repeatConversation(daemon.attachments, session.sessionId, history, room);
   let summary = '';
   const question = {
@@ -61,7 +63,7 @@ export async function summarise(
     ],
     functions: [],
     retries: 1,
-    signal: signal ?? AbortSignal.timeout(TIME_LIMIT_MS),
+    signal: ending,
   };
   const reply = await daemon.services.ask(chosen, question, async (type, text) => {
     if (type === 'text') summary += text;

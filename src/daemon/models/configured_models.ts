@@ -1,3 +1,4 @@
+import { listOf, recordOf } from '../../shared/api/json_record';
 import type { ProviderModelObject } from '../../shared/api/provider_records';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
@@ -88,6 +89,7 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
         displayName: model.displayName ?? model.id,
         category,
         ...shareWindow(maxContextTokens, mostOutputTokens ?? UNKNOWN_OUTPUT_TOKENS),
+        readsDocuments: listOf(recordOf(model.architecture).input_modalities).includes('file'),
         ...(mostOutputTokens !== undefined && { mostOutputTokens }),
         isRuntimeAvailable: obstacle === null,
         ...(obstacle !== null && { runtimeStatus: inSystemLanguage(obstacle) }),

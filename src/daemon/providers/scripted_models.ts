@@ -8,6 +8,8 @@ export interface CatalogModel extends ModelIdentity {
   maxOutputTokens: number;
   /** What the model's service lets it write, where it says so. */
   mostOutputTokens?: number;
+  /** It takes PDFs as they are, as far as its service says so. */
+  readsDocuments?: boolean;
   modalities?: { input: string[]; output: string[] };
   supportsVision?: boolean;
   supportsTools?: boolean;
