@@ -79,24 +79,29 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     }
   }
 
+  /** Null when they can't be had: without them, a call that waits for the user looks like one that runs. */
+  const readApprovals = (sessionId: string) =>
+    source
+      .getPendingApprovals(sessionId)
+      .catch(() => source.getPendingApprovals(sessionId))
+      .catch(() => null);
+
   const readEnd = () =>
     attempt(
       (sessionId) =>
-        Promise.all([
-          source.readPage({ sessionId, limit: NEWEST_PAGE }),
-          source.getPendingApprovals(sessionId).catch(() => []),
-        ]),
+        Promise.all([source.readPage({ sessionId, limit: NEWEST_PAGE }), readApprovals(sessionId)]),
       ([page, approvals], sessionId) => {
         const { messages, keepsEarlier } = joinNewestPage(
           { messages: page.messages, hasMore: page.hasMore === true },
           state.messages.get(),
           stream.isBroken,
         );
-        state.messages.set(mergePendingApprovals(messages, approvals, sessionId));
+        state.messages.set(mergePendingApprovals(messages, approvals ?? [], sessionId));
         readAt = performance.now();
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
-        repeats.end();
+        if (approvals) repeats.end();
+        else repeats.noteFailure();
       },
       (error) => {
         if (!isStopped) source.onHistoryFailure(error, !repeats.noteFailure());

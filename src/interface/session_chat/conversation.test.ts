@@ -10,16 +10,18 @@ let conversation: Conversation;
 /** What the daemon has stored. */
 let stored: ChatMessage[];
 let readPage: ConversationOptions['readPage'];
+let getPendingApprovals: ConversationOptions['getPendingApprovals'];
 
 beforeEach(() => {
   stored = [];
   readPage = async () => ({ messages: stored });
+  getPendingApprovals = async () => [];
   conversation = createConversation({
     sessionId: 's',
     projectId: 'p',
     rules: sessionChatRules,
     readPage: (request) => readPage(request),
-    getPendingApprovals: async () => [],
+    getPendingApprovals: (sessionId) => getPendingApprovals(sessionId),
     onHistoryFailure: () => {},
   });
 });
@@ -114,4 +116,23 @@ it('offers no question of an earlier page again', async () => {
   await conversation.history.load();
   await conversation.history.loadEarlier();
   expect(conversation.messages.get()).toEqual([question('m1'), question('m3')]);
+});
+
+it('asks the user in the end, however often the questions could not be read', async () => {
+  stored = [answer('a', 'I need your word.', 'streaming')];
+  let failures = 3;
+  getPendingApprovals = async () => {
+    failures -= 1;
+    if (failures >= 0) throw new Error('away');
+    return [{ approvalId: 'approval', callId: 'call' }];
+  };
+  const stop = conversation.history.pages.listen(() => {});
+  await conversation.history.load();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(conversation.messages.get()[0]?.parts.map(({ type }) => type)).toEqual([
+    'text',
+    'tool-call',
+    'tool-approval',
+  ]);
+  stop();
 });

@@ -12,6 +12,7 @@ import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
 import { keepSameEntries } from '../../messages/records/share_unchanged';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
 import { createSessionSeats } from './session_seats';
@@ -87,9 +88,15 @@ export function createLiveActions(surroundings: Surroundings) {
 
   const waitingPhrase = () => inLocale({ zh: '等待你的审批', en: 'waiting for your approval' });
 
+  // The page listens to the groups as long as it is there.
+  const repeats = createReadRepeats(catalogue.teams, readWaiting);
+
   /** Nobody tells again of what has waited since before the window was there. */
   async function readWaiting(): Promise<void> {
-    for (const { sessionId } of await getPendingApprovals().catch(() => [])) {
+    const approvals = await getPendingApprovals().catch(() => null);
+    if (approvals) repeats.end();
+    else repeats.noteFailure();
+    for (const { sessionId } of approvals ?? []) {
       const nobody = { memberName: '', memberId: '' };
       if (sessionId) begin(sessionId, { ...nobody, verbPhrase: waitingPhrase(), isWaiting: true });
     }
