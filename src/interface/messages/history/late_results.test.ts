@@ -30,7 +30,8 @@ it('gives calls their results wherever the history was cut into pages', () => {
   const tell = (messages: ReturnType<typeof foldLateResults>) =>
     messages.map(({ id, parts }) => [
       id,
-      parts.map(({ callId, state, resultText, executionArtifacts, text }: AnyPart) => [
+      parts.map(({ id: partId, callId, state, resultText, executionArtifacts, text }: AnyPart) => [
+        partId,
         callId ?? text,
         state,
         resultText,

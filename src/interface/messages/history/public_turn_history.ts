@@ -49,8 +49,8 @@ export function mapPublicTurnHistory(
     const stored = readStoredRecord(record);
     const isFolded = stored.role === 'tool' && listedCallIds.has(textOrNull(record.toolCallId) ?? '');
     if (isFolded) continue;
-    const parts = buildRecordParts(stored, `${idKey}_${index}`, toolResults);
-    messages.push(buildMessage(stored, historyMessageId(record, idKey, index), parts));
+    const id = historyMessageId(record, idKey, index);
+    messages.push(buildMessage(stored, id, buildRecordParts(stored, id, toolResults)));
   }
 
   if (hasInput && messages.length === 0) {

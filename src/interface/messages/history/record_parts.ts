@@ -12,7 +12,10 @@ import { cutToolText, type ToolResultIndex } from './tool_results';
 const CANCEL_NOTICE = '_canceled';
 const IMAGE_CAPTION = /（图片\s+([^）]+)）|[（(]图片\s+([^）)]+)[）)]/g;
 
-/** The parts of a stored message; `key` ends their ids. */
+/**
+ * The parts of a stored message; `key` ends their ids. They are known by them on the screen, so it must not depend on the
+ * page that was read.
+ */
 export function buildRecordParts(
   stored: StoredRecord,
   key: string,
