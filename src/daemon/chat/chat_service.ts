@@ -172,6 +172,7 @@ export class ChatService {
       try {
         this.endTasks(turn);
         this.storeAnswer(turn, 'canceled');
+        this.countUse(turn, 'canceled');
         this.onTurnEnd({ session: turn.session, end: 'canceled', leftSteers: turn.waitingSteers.splice(0) });
         this.unfinished.forget(turn.session.sessionId);
       } catch (error) {
@@ -312,19 +313,25 @@ export class ChatService {
     }
   }
 
-  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<TurnEnd> {
+  /** Keeps what the turn took, and answers how full it has left the context. */
+  private countUse(turn: Turn, end: TurnEnd): ReturnType<typeof measureContext> {
     const { sessions, usage } = this.services;
-    const { session, model } = turn;
-    const message = messageOf(error);
-    const leftSteers = turn.waitingSteers.splice(0);
-    this.turns.delete(session.sessionId);
-    const history = sessions.history(session);
-    const contextUsage = measureContext(model, history, NO_DRAFT, turn.sent?.instructions);
+    const history = sessions.history(turn.session);
+    const contextUsage = measureContext(turn.model, history, NO_DRAFT, turn.sent?.instructions);
     try {
       usage.add(turn, end, history, contextUsage);
     } catch (failure) {
       console.error(failure);
     }
+    return contextUsage;
+  }
+
+  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<TurnEnd> {
+    const { session } = turn;
+    const message = messageOf(error);
+    const leftSteers = turn.waitingSteers.splice(0);
+    this.turns.delete(session.sessionId);
+    const contextUsage = this.countUse(turn, end);
     if (leftSteers.length > 0) {
       const steerIds = leftSteers.map((steer) => steer.steerId);
       void turn.emit('steer_pending_cleared', { steerIds, recycledToQueue: true });
@@ -389,8 +396,8 @@ export class ChatService {
   }
 
   /** What the model's service has counted for its latest answer, else what it would have counted. */
-  private describeUsage({ model, session, counts, sent }: Turn, answer: string): object {
-    const counted = counts.at(-1);
+  private describeUsage({ model, session, calls, sent }: Turn, answer: string): object {
+    const counted = calls.findLast(({ tokens }) => tokens !== null)?.tokens;
     const history = this.services.sessions.history(session);
     const { usedTokens, breakdown } = measureContext(model, history, NO_DRAFT, sent?.instructions);
     return {

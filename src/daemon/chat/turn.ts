@@ -21,6 +21,17 @@ export interface Steer {
   createdAtUnixMs: number;
 }
 
+/** One question to a model's service, and what became of it. */
+export interface ServiceCall {
+  model: CatalogModel;
+  startedAtUnixMs: number;
+  /** As long as the service worked on it, without what the turn has waited for besides. */
+  durationMs: number;
+  isAnswered: boolean;
+  /** Null where the service has counted nothing. */
+  tokens: ServiceTokens | null;
+}
+
 interface SentContext {
   instructions: string;
   /** As texts: pictures would stay in memory with the turn. */
@@ -39,8 +50,8 @@ export class Turn {
   endedTasks: StoredTask[] = [];
   /** The id that the agent's next stored message gets. */
   answerId = newId('msg');
-  /** What the model's service has counted, question by question; scripts have no service. */
-  readonly counts: ServiceTokens[] = [];
+  /** Every question to a model's service; scripts have none. */
+  readonly calls: ServiceCall[] = [];
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
   /** Settles with the way in which the turn ended, once everybody has been told. */

@@ -11,7 +11,7 @@ import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/mo
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import type { ModelFunction } from '../models/model_function';
-import { isScripted } from '../providers/scripted_models';
+import { type CatalogModel, isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import type { AnswerParts } from './answer_parts';
@@ -178,18 +178,39 @@ export class ModelAnswers {
           this.noteLeftOut();
         },
       };
-      const reply = await showLife(
-        turn,
-        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
+      const reply = await this.countCall(
+        candidate.model,
+        showLife(
+          turn,
+          this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
+        ),
       );
       if (reply.kind === 'answered') {
-        if (reply.tokens) turn.counts.push(reply.tokens);
         if (reply.misread) turn.noteThoughts(reply.misread);
         const isEmpty = reply.shortfall !== null && reply.messages.length === 0;
         if (!isEmpty || !next) return reply;
       } else if (reply.hasSpoken || !next) throw new Error(describeFailure(reply, this.names));
       this.candidates.shift();
       await turn.changeModel(next.model);
+    }
+  }
+
+  /** Also where nobody waits for the reply any more. */
+  private async countCall(model: CatalogModel, asked: Promise<ModelReply>): Promise<ModelReply> {
+    const [startedAtUnixMs, startedAt] = [Date.now(), performance.now()];
+    let reply: ModelReply | null = null;
+    try {
+      reply = await asked;
+      return reply;
+    } finally {
+      const answer = reply?.kind === 'answered' ? reply : null;
+      this.turn.calls.push({
+        model,
+        startedAtUnixMs,
+        durationMs: Math.round(performance.now() - startedAt),
+        isAnswered: answer !== null,
+        tokens: answer?.tokens ?? null,
+      });
     }
   }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DaemonClient } from '../testing/daemon_client';
+import { SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon } from '../testing/start_daemon';
 
 test('tells what the turns took, by model, tool and part of the context', async () => {
@@ -28,4 +29,31 @@ test('tells what the turns took, by model, tool and part of the context', async 
   const later = await client.call('GetUsageBreakdown', { fromUnixMs: Date.now() + 1000 });
   expect(later).toMatchObject({ byModel: [], byTool: [] });
   await daemon.stop();
+});
+
+test('counts each call of a model, also several of one turn', async () => {
+  const service = await startModelService((body) =>
+    JSON.stringify(body).includes('"role":"tool"')
+      ? { text: 'Here she is.' }
+      : { text: '', calls: [{ name: 'create_agent', arguments: { name: 'Zoe' } }] },
+  );
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const modelObjects = [{ id: 'steady', protocol: 'openai-compatible' }];
+  const provider = { name: 'Local', baseUrl: service.baseUrl, key: SERVICE_KEY, models: ['steady'] };
+  await client.call('UpsertProvider', { ...provider, modelObjects, protocols: ['openai-compatible'] });
+  const session = await client.call('CreateSession', { projectId: '__assistant__' });
+  const request = {
+    ...session,
+    requestId: 'r1',
+    providerName: 'Local',
+    modelId: 'steady',
+    userPrompt: 'Zoe?',
+  };
+  for await (const _event of client.stream('StreamChat', request)) {
+    // To its end.
+  }
+  const counted = { requestCount: 2, successCount: 2, errorCount: 0, toolCallTotal: 1 };
+  expect(await client.call('GetUsageOverview')).toMatchObject(counted);
+  await Promise.all([daemon.stop(), service.stop()]);
 });

@@ -1,12 +1,11 @@
 import { join } from 'node:path';
 import { isRecord, parseRecord } from '../../shared/api/json_record';
-import { sum } from '../../shared/sum';
 import type { Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens, type measureContext } from '../models/context_usage';
 import type { OrderedPart, SessionHistory } from '../sessions/session_records';
 import { JsonFile, type OnDamaged } from '../state/json_file';
 
-const KEPT_CALLS = 2000;
+const KEPT_CALLS = 6000;
 export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
 type ContextSource = (typeof contextSources)[number];
 const outcomes = { completed: 'success', failed: 'error', canceled: 'cancelled' } as const;
@@ -41,7 +40,8 @@ export interface ModelCall {
   cacheReadTokens?: number;
   cacheCreationTokens?: number;
   durationMs: number;
-  outcome: (typeof outcomes)[TurnEnd];
+  /** Where another model has gone on after a failure, `fallback_error`. */
+  outcome: (typeof outcomes)[TurnEnd] | 'fallback_error';
   tools: ToolUse[];
   /** What the input was made of. */
   context?: Record<ContextSource, number>;
@@ -53,7 +53,7 @@ interface UsageDocument {
 
 const isDocument = (value: unknown): value is UsageDocument => isRecord(value) && Array.isArray(value.calls);
 
-/** What the turns took: the latest ones, the oldest first. */
+/** What the calls of models took: the latest ones, the oldest first. */
 export class UsageLog {
   private readonly file: JsonFile<UsageDocument>;
 
@@ -65,48 +65,58 @@ export class UsageLog {
     return this.file.value.calls;
   }
 
+  /** Keeps each call of a turn; what the turn did besides stands with the last one. */
   add(turn: Turn, end: TurnEnd, history: SessionHistory, usage: ReturnType<typeof measureContext>): void {
     const ownMessages = history.messages.filter(({ turnId }) => turnId === turn.id);
     const parts = ownMessages.flatMap((message) => message.orderedParts ?? []);
     const tokensIn = (type: 'text' | 'reasoning') =>
       estimateTokens(parts.map((part) => (part.type === type ? part.text : '')).join(''));
-    const answerTokens = tokensIn('text');
-    const counted = (name: 'input' | 'output' | 'reasoning') =>
-      turn.counts.length > 0 ? sum(turn.counts.map((count) => count[name])) : null;
-    const cached = turn.counts.filter(({ cacheRead }) => cacheRead !== null);
-    const thinkingTokens = counted('reasoning') ?? tokensIn('reasoning');
-    const outputTokens = counted('output') ?? answerTokens + thinkingTokens;
+    const [answerTokens, thoughtTokens] = [tokensIn('text'), tokensIn('reasoning')];
+    const outputTokens = answerTokens + thoughtTokens;
+    const isCounted = turn.calls.some(({ tokens }) => tokens !== null);
     const asked = ownMessages.filter(({ role }) => role === 'user').map(({ content }) => content);
     const currentUser = estimateTokens(asked.join(''));
     const countOf = (source: 'system' | 'history' | 'tools' | 'reference') =>
       usage.breakdown?.[source]?.count ?? 0;
-    const call: ModelCall = {
-      id: turn.id,
-      timestampUnixMs: turn.startedAtUnixMs,
-      sessionId: turn.session.sessionId,
-      agentId: turn.session.projectId,
-      providerName: turn.model.providerInstanceId,
-      modelId: turn.model.modelId,
-      category: turn.model.category,
-      inputTokens: counted('input') ?? Math.max(0, usage.usedTokens - outputTokens),
-      outputTokens,
-      thinkingTokens,
-      ...(cached.length > 0 && {
-        cacheReadTokens: sum(cached.map(({ cacheRead }) => cacheRead ?? 0)),
-        cacheCreationTokens: sum(cached.map(({ cacheWrite }) => cacheWrite ?? 0)),
-      }),
-      durationMs: turn.ageMs,
-      outcome: outcomes[end],
-      tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),
-      context: {
-        system: countOf('system'),
-        history: Math.max(0, countOf('history') - answerTokens - currentUser),
-        tools: countOf('tools'),
-        reference: countOf('reference'),
-        currentUser,
-      },
-    };
-    this.file.replace({ calls: [...this.calls, call].slice(-KEPT_CALLS) });
+
+    const { session, model: ownModel, startedAtUnixMs, ageMs } = turn;
+    const ofScript = { model: ownModel, startedAtUnixMs, durationMs: ageMs, isAnswered: false, tokens: null };
+    const calls = turn.calls.length > 0 ? turn.calls : [ofScript];
+    const described = calls.map((call, index): ModelCall => {
+      const { model, tokens, isAnswered } = call;
+      const isLast = index === calls.length - 1;
+      const isEstimated = isLast && !isCounted;
+      const unanswered = isLast ? outcomes[end] : 'fallback_error';
+      return {
+        id: isLast ? turn.id : `${turn.id}_${index + 1}`,
+        timestampUnixMs: call.startedAtUnixMs,
+        sessionId: session.sessionId,
+        agentId: session.projectId,
+        providerName: model.providerInstanceId,
+        modelId: model.modelId,
+        category: model.category,
+        inputTokens: tokens?.input ?? (isEstimated ? Math.max(0, usage.usedTokens - outputTokens) : 0),
+        outputTokens: tokens?.output ?? (isEstimated ? outputTokens : 0),
+        thinkingTokens: tokens?.reasoning ?? (isEstimated ? thoughtTokens : 0),
+        ...(typeof tokens?.cacheRead === 'number' && {
+          cacheReadTokens: tokens.cacheRead,
+          cacheCreationTokens: tokens.cacheWrite ?? 0,
+        }),
+        durationMs: call.durationMs,
+        outcome: isAnswered ? 'success' : unanswered,
+        tools: isLast ? parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])) : [],
+        ...(isLast && {
+          context: {
+            system: countOf('system'),
+            history: Math.max(0, countOf('history') - answerTokens - currentUser),
+            tools: countOf('tools'),
+            reference: countOf('reference'),
+            currentUser,
+          },
+        }),
+      };
+    });
+    this.file.replace({ calls: [...this.calls, ...described].slice(-KEPT_CALLS) });
   }
 }
 

@@ -144,12 +144,12 @@ export const usageMethods: MethodTable<Parts> = {
   GetUsageOverview(daemon, query) {
     const calls = selectCalls(daemon, query);
     const tools = summariseTools(calls.flatMap((call) => call.tools));
-    const countOf = (outcome: ModelCall['outcome']) =>
-      calls.filter((call) => call.outcome === outcome).length;
+    const countOf = (...outcomes: ModelCall['outcome'][]) =>
+      calls.filter((call) => outcomes.includes(call.outcome)).length;
     return {
       ...summarise(calls),
       successRate: share(countOf('success'), calls.length),
-      errorCount: countOf('error'),
+      errorCount: countOf('error', 'fallback_error'),
       cancelledCount: countOf('cancelled'),
       tokenReportedRequestCount: calls.length,
       thinkingTokens: sum(calls.map((call) => call.thinkingTokens)),
