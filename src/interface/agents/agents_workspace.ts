@@ -161,26 +161,42 @@ function createAgentsWorkspace(spaceId: string) {
     return true;
   }
 
-  async function sendUserMessage(submission: ComposerSubmission, sent?: SentDraft): Promise<boolean> {
+  async function sendUserMessage(submission: ComposerSubmission, sent: SentDraft): Promise<boolean> {
     const agentId = selection.agentId.get();
-    if (!findAgent(agentId)) return false;
-    banner.clear();
-    try {
-      const chat = await conversations.ensureUserSession(agentId);
-      if (isOccupied(chat)) return false;
-      selection.setLane('user');
-      return await chat.send(submission, sent);
-    } catch (error) {
-      banner.reportFailure('startFailed', error);
-      return false;
+    if (findAgent(agentId)) {
+      banner.clear();
+      try {
+        const chat = await conversations.ensureUserSession(agentId);
+        if (!isOccupied(chat)) {
+          selection.setLane('user');
+          return await chat.send(submission, sent);
+        }
+      } catch (error) {
+        banner.reportFailure('startFailed', error);
+      }
     }
+    sent.takeBack();
+    return false;
+  }
+
+  /** Sends the answer to a question of the agent, which the composer gets where it can't be sent. */
+  function answerQuestion(text: string, sessionId: string): void {
+    const answer = textSubmission(text);
+    const said = draft.said(answer, sessionId || null);
+    const chat = conversations.findChat(sessionId);
+    if (!chat) void sendUserMessage(answer, said);
+    else if (isOccupied(chat)) said.takeBack();
+    else void chat.send(answer, said);
   }
 
   /** Asks once more what has failed. */
   function retryUserMessage(chat: AgentChat, message: ChatMessage): void {
     // It still tells of the failed try.
     banner.clear();
-    if (!isOccupied(chat)) void chat.retry(message, draft);
+    if (isOccupied(chat)) return;
+    // The button that was pressed goes with the question.
+    composing.focus();
+    void chat.retry(message);
   }
 
   async function queueUserMessage(submission: ComposerSubmission, sent: SentDraft): Promise<boolean> {
@@ -391,11 +407,7 @@ function createAgentsWorkspace(spaceId: string) {
         followPageAnswers({
           hasSession: (sessionId) => conversations.ownerOf(sessionId) !== undefined,
           isShown: () => activeRoute.isRouteActive(ROUTE),
-          onAnswer: (text, sessionId) => {
-            const chat = conversations.findChat(sessionId);
-            if (!chat) void sendUserMessage(textSubmission(text));
-            else if (!isOccupied(chat)) void chat.send(textSubmission(text));
-          },
+          onAnswer: answerQuestion,
         }),
         router.currentParams.subscribe(followRoute),
         isConnected.subscribe(followConnection),

@@ -119,14 +119,17 @@ export function createAssistantChat() {
     chat,
     isConnected,
     keepSessions: (list) => setCachedAssistantSessions(getSpaceId() ?? LOCAL_SPACE_ID, list),
-    moveDraftTo: (sessionId) => composerDraftStore.promote(draftKeyOf(null), draftKeyOf(sessionId)),
   });
   const draft = createChatDraft(composerDraftStore, draftKeyOf);
   const composing = createComposing(draft, async () => {
     const sessionId = await sessions.ensureSession();
     return sessionId ? { projectId: ASSISTANT_PROJECT_ID, sessionId } : null;
   });
-  const sendText = (text: string) => chat.send(textSubmission(text));
+  /** Sends what was not written in the composer. */
+  function sendText(text: string): Promise<boolean> {
+    const submission = textSubmission(text);
+    return chat.send(submission, draft.said(submission, chat.sessionId.get()));
+  }
 
   function followConnection(connected: boolean): void {
     if (connected) {
@@ -166,6 +169,12 @@ export function createAssistantChat() {
     models,
     composing,
     sendText,
+
+    retry(message: ChatMessage): void {
+      // The button that was pressed goes with the question.
+      composing.focus();
+      void chat.retry(message);
+    },
 
     async clearContext(): Promise<void> {
       const sessionId = chat.sessionId.get();

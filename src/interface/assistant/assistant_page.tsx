@@ -117,7 +117,7 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
       sessionId={sessionId ?? undefined}
       providerDisplayNames={providerDisplayNames}
       onApprovalDecision={chat.decide}
-      onRetryUserMessage={(message) => chat.retry(message, chat.composing.draft)}
+      onRetryUserMessage={chat.retry}
     />
   );
 }

@@ -14,8 +14,6 @@ interface SessionsSurroundings {
   isConnected: ReadableAtom<boolean>;
   /** Keeps the list for the next time that the chat opens. */
   keepSessions(sessions: AssistantSessionSummary[]): void;
-  /** What was written before there was a session belongs to the first one. */
-  moveDraftTo(sessionId: string): void;
 }
 
 /** Finds the session of the assistant that the chat shows. */
@@ -29,8 +27,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
   function showSession(sessionId: string): void {
     const current = state.sessionId.get();
     if (current === sessionId) return;
-    if (current === null) surroundings.moveDraftTo(sessionId);
-    else state.messages.set([]);
+    if (current !== null) state.messages.set([]);
     history.forget();
     state.sessionId.set(sessionId);
   }

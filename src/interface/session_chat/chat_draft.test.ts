@@ -1,6 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { textParts } from '../composer/draft/draft_parts';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
+import { createMemoryPageStorage } from '../stores/testing/memory_storage';
 import { createChatDraft } from './chat_draft';
 
 it('brings what comes late to the conversation that it is for', () => {
@@ -16,34 +17,58 @@ it('brings what comes late to the conversation that it is for', () => {
   expect(draft.submission().text).toBe('Look at this');
 });
 
-it('keeps a refused message for whoever opens the conversation next, until another try has gone through', () => {
-  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
-  const open = () => {
-    const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+const createStore = () => createComposerDraftStore(createMemoryPageStorage());
+
+it('keeps a message that may not have arrived for the next page, beside what was written since', () => {
+  vi.useFakeTimers();
+  const storage = createMemoryPageStorage();
+  const openPage = () => {
+    vi.advanceTimersByTime(1000);
+    const draft = createChatDraft(createComposerDraftStore(storage), (sessionId) => sessionId ?? 'new');
     draft.show('first');
     return draft;
   };
-  const draft = open();
+  const draft = openPage();
   draft.setParts(textParts('Hello'));
-  const sent = draft.sent(draft.submission());
-  sent.clear('first');
-  sent.keepForLater('first');
-  expect([draft.submission().text, open().submission().text]).toEqual(['', 'Hello']);
-  sent.forget('first');
-  expect(open().submission().text).toBe('');
+  const sent = draft.sent();
+  sent.leave('first');
+  expect(draft.submission().text).toBe('');
+  draft.setParts(textParts('And more'));
+  draft.show('second');
+  draft.show('first');
+  expect(draft.submission().text).toBe('And more');
+  expect(openPage().submission().text).toBe('Hello\nAnd more');
+  vi.useRealTimers();
 });
 
-it('takes a sent message out of what the user goes on writing, also in a conversation left since', () => {
-  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
-  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+it('brings a refused message back before what was written since, also into a conversation left since', () => {
+  const draft = createChatDraft(createStore(), (sessionId) => sessionId ?? 'new');
   for (const isLeft of [false, true]) {
     draft.show('first');
     draft.setParts(textParts('Hello'));
-    const sent = draft.sent(draft.submission());
+    const sent = draft.sent();
     draft.setParts(textParts('Hello, and one more thing'));
     if (isLeft) draft.show('second');
-    sent.clear('first');
+    sent.leave('first');
     draft.show('first');
     expect(draft.submission().text).toBe(', and one more thing');
+    if (isLeft) draft.show('second');
+    sent.takeBack();
+    draft.show('first');
+    expect(draft.submission().text).toBe('Hello\n, and one more thing');
   }
+});
+
+it('puts what was written before the conversation was known behind its older draft', () => {
+  const store = createStore();
+  store.set('first', { text: 'Older' });
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  draft.show(null);
+  draft.setParts(textParts('New'));
+  draft.show('first');
+  expect([draft.submission().text, store.get('first')?.text, store.get('new')]).toEqual([
+    'Older\nNew',
+    'Older\nNew',
+    null,
+  ]);
 });

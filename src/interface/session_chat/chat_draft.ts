@@ -5,23 +5,37 @@ import {
   composerDraftText,
   type Draft,
   draftPartsOrText,
+  isAttachmentDraftPart,
+  mergeAdjacentTextParts,
   normalizeComposerDraftParts,
   serializeComposerDraft,
 } from '../composer/draft/draft_parts';
 import { draftLength, sliceDraft } from '../composer/draft/draft_places';
 import type { composerDraftStore } from '../stores/composer_draft_store';
 
-/** The draft as it was when its message was sent. */
+/** A message on its way. Until the daemon has it, the store keeps it for the next page. */
 export interface SentDraft {
-  /** Takes the message out of the composer of the session that took it. What is written there by now stays. */
-  clear(sessionId: string): void;
-  /** The message was refused, and only this page still has it: the next one shall find it in the composer. */
-  keepForLater(sessionId: string): void;
-  /** Another try has brought the message on its way. */
-  forget(sessionId: string): void;
+  /** It stands in the conversation of the session, and no longer in the composer. What is written there by now stays. */
+  leave(sessionId: string | null): void;
+  /** The daemon has it. */
+  forget(): void;
+  /** Nobody has it, and the conversation doesn't show it: the user finds it in the composer, before what is there. */
+  takeBack(): void;
 }
 
-type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear'>;
+type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear' | 'keepSent'>;
+
+/** The pictures of a draft are freed when it leaves the composer; the host still has them. */
+const withoutPreviews = (draft: Draft): Draft =>
+  draft.map((part) => (isAttachmentDraftPart(part) ? { ...part, previewUrl: undefined } : part));
+
+/** What was written one after the other. */
+function joinDrafts(first: Draft, second: Draft): Draft {
+  if (first.length === 0 || second.length === 0) return [...first, ...second];
+  return mergeAdjacentTextParts([...first, { type: 'text', text: '\n' }, ...second]);
+}
+
+const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts: parts });
 
 /** What a screen's composer holds, for the session that it shows; the store keeps each session's own. */
 export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
@@ -34,8 +48,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     return stored ? draftPartsOrText(normalizeComposerDraftParts(stored.draftParts), stored.text) : [];
   };
 
-  const write = (key: string, parts: Draft) =>
-    store.set(key, { text: composerDraftText(parts), draftParts: parts });
+  const write = (key: string, parts: Draft) => store.set(key, toStored(parts));
 
   function keep(parts: Draft): void {
     releasePreviews(kept, parts);
@@ -48,6 +61,51 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     keep(editor.draft.get());
   }
 
+  /** Changes the draft of a conversation, whether or not it is on show. */
+  function changeAt(key: string, change: (parts: Draft) => Draft): void {
+    if (key === shownKey) {
+      setParts(change(editor.draft.get()));
+      return;
+    }
+    const before = read(key);
+    const after = change(before);
+    releasePreviews(before, after);
+    write(key, after);
+  }
+
+  function follow(parts: Draft, sessionId: string | null, startsInField: boolean): SentDraft {
+    let key = sessionId === null ? shownKey : keyOf(sessionId);
+    let isInField = startsInField;
+    let forget: (() => void) | undefined;
+
+    /** The user may have gone on writing. */
+    function leaveField(): void {
+      const content = JSON.stringify(serializeComposerDraft(parts));
+      const end = draftLength(parts);
+      changeAt(key, (current) => {
+        if (JSON.stringify(serializeComposerDraft(sliceDraft(current, 0, end))) !== content) return current;
+        isInField = false;
+        return sliceDraft(current, end, draftLength(current));
+      });
+    }
+
+    return {
+      leave(nextId) {
+        if (forget) return;
+        key = keyOf(nextId);
+        if (isInField) leaveField();
+        forget = store.keepSent(key, toStored(withoutPreviews(parts)));
+      },
+      forget: () => forget?.(),
+      takeBack(): void {
+        forget?.();
+        forget = undefined;
+        if (!isInField) changeAt(key, (since) => joinDrafts(withoutPreviews(parts), since));
+        isInField = true;
+      },
+    };
+  }
+
   return {
     editor,
     parts: editor.draft,
@@ -56,9 +114,12 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     show(sessionId: string | null): void {
       const key = keyOf(sessionId);
       // A conversation gets its session with the first message, or with the upload that is under way.
-      const goesOn = shownKey === keyOf(null);
+      const goesOn = shownKey === keyOf(null) && key !== shownKey;
+      const written = goesOn ? editor.draft.get() : [];
+      if (goesOn) store.clear(shownKey);
       shownKey = key;
-      kept = read(key);
+      kept = joinDrafts(read(key), written);
+      if (written.length > 0) write(key, kept);
       editor.adopt(kept, key, goesOn);
     },
 
@@ -66,45 +127,19 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     changeLater(): (change: (parts: Draft) => Draft) => boolean {
       const key = shownKey;
       return (change) => {
-        if (key === shownKey) setParts(change(editor.draft.get()));
-        else write(key, change(read(key)));
+        changeAt(key, change);
         return key === shownKey;
       };
     },
 
-    /** The draft from which a message was made. */
-    sent(submission: ComposerSubmission): SentDraft {
-      const content = JSON.stringify(submission);
-      const parts = editor.draft.get();
-      const isStored = (key: string) => JSON.stringify(serializeComposerDraft(read(key))) === content;
-      return {
-        // The composer itself stays empty meanwhile, since the message stands above it.
-        keepForLater(sessionId) {
-          const key = keyOf(sessionId);
-          if (read(key).length === 0) write(key, parts);
-        },
-        forget(sessionId) {
-          const key = keyOf(sessionId);
-          const isWritten = key === shownKey && editor.draft.get().length > 0;
-          if (!isWritten && isStored(key)) store.clear(key);
-        },
-        clear(sessionId) {
-          const key = keyOf(sessionId);
-          const current = key === shownKey ? editor.draft.get() : read(key);
-          const end = draftLength(parts);
-          if (JSON.stringify(serializeComposerDraft(sliceDraft(current, 0, end))) !== content) return;
-          // The user may have gone on writing while the message was on its way.
-          const rest = sliceDraft(current, end, draftLength(current));
-          if (key === shownKey) setParts(rest);
-          else {
-            write(key, rest);
-            releasePreviews(current, rest);
-          }
-        },
-      };
-    },
-
     submission: (): ComposerSubmission => serializeComposerDraft(editor.draft.get()),
+
+    /** The message that the composer holds now. */
+    sent: (): SentDraft => follow(editor.draft.get(), null, true),
+
+    /** A message that was written elsewhere, such as the answer to a question of the agent. */
+    said: ({ parts }: ComposerSubmission, sessionId: string | null): SentDraft =>
+      follow(normalizeComposerDraftParts(parts), sessionId, false),
   };
 }
 

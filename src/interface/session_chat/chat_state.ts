@@ -14,14 +14,20 @@ export const userMessageIdOf = (requestId: string): string => `u_${requestId}`;
 export function createChatState(sessionId: string | null) {
   const messages = atom<Messages>([]);
   const request = atom<OwnRequest | null>(null);
+  const isTurnListed = atom(false);
   return {
     messages,
     request,
+    /** The daemon lists a running turn, of which the window may have heard nothing yet. */
+    isTurnListed,
     sessionId: atom(sessionId),
     /** Grows with each clearing of the session's context. */
     contextRevision: atom(0),
     /** Some turn of the session runs, whoever has started it. */
-    isTurnRunning: computed([request, messages], (own, shown) => own !== null || shown.some(isRunning)),
+    isTurnRunning: computed(
+      [request, isTurnListed, messages],
+      (own, isListed, shown) => own !== null || isListed || shown.some(isRunning),
+    ),
   };
 }
 

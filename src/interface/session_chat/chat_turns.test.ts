@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import type { ChatMessage } from '../messages/records/chat_message';
-import { createChatDraft } from './chat_draft';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 
@@ -227,7 +226,6 @@ it('offers a message again that the host has refused', async () => {
 });
 
 it('keeps a question that is asked again until the running turn has taken it', async () => {
-  const draft = createChatDraft({ get: () => null, set: () => {}, clear: () => {} }, () => '');
   await play(['send', 'error']);
   const turnId = 'other';
   const createdAt = new Date(Date.now() + 1000).toISOString();
@@ -240,7 +238,7 @@ it('keeps a question that is asked again until the running turn has taken it', a
   });
   await play([1]);
   const [question] = chat.messages.get();
-  const askAgain = () => question && chat.retry(question, draft);
+  const askAgain = () => question && chat.retry(question);
   takesSteers = false;
   await askAgain();
   expect(outline()).toEqual([`${asked} failed`, 'user complete', 'assistant streaming']);
@@ -277,13 +275,21 @@ it.each([
   ],
 ])('keeps the words of a refused message until %s', async (_what, hear) => {
   const draft = {
-    clear: () => calls.push('clear'),
-    keepForLater: () => calls.push('keep'),
+    leave: () => calls.push('leave'),
     forget: () => calls.push('forget'),
+    takeBack: () => calls.push('back'),
+  };
+  const retry = async () => {
+    const question = chat.messages.get().findLast(({ failedReason }) => failedReason);
+    if (question) await chat.retry(question);
   };
   await chat.send(textSubmission('Hi'), draft);
-  await play(['error', 'send', 'error', 'send']);
+  await play(['error']);
+  await retry();
+  await play(['error']);
+  await retry();
+  expect(calls).not.toContain('forget');
   await hear();
   await play(['error']);
-  expect(calls.filter((call) => /clear|keep|forget/.test(call))).toEqual(['clear', 'keep', 'keep', 'forget']);
+  expect(calls.filter((call) => /leave|back|forget/.test(call))).toEqual(['leave', 'forget']);
 });

@@ -1,5 +1,6 @@
 import type { ReadableAtom } from 'nanostores';
-import { daemonFailures } from '../../shared/api/failure';
+import { daemonFailures, type FailureDetails, failureDetails } from '../../shared/api/failure';
+import { recordOf, textOf } from '../../shared/api/json_record';
 import {
   type ChatContentPart,
   type ChatStreamEnvelope,
@@ -12,7 +13,8 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
-import { isRunning } from '../messages/records/message_reading';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { isRunning, latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { endAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
@@ -31,11 +33,11 @@ import {
   withoutAttempt,
   withoutOffer,
 } from './messages/failed_turns';
-import { beginTurn, makeRequestId, pendingSteerText } from './messages/outgoing_message';
+import { beginTurn, makeRequestId, pendingSteerText, submissionOfMessage } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
 
-interface OutgoingMessage {
+export interface OutgoingMessage {
   sessionId: string;
   spaceId: string;
   text: string;
@@ -74,6 +76,26 @@ export interface ChatTurnsOptions {
   isWatched: boolean;
   /** Where the session runs a turn that the window didn't know of, a message goes there; else the user has to wait. */
   joinsRunningTurn: boolean;
+  /**
+   * The session and the turn of a message are known with the daemon's answer, and the turn is followed like those of
+   * others; until then nothing of the message stays. Else each request has a stream of its own, and a question that was
+   * refused waits in the conversation for another try.
+   */
+  isRelayed?: boolean;
+}
+
+/** In Chinese, as the log has always had it. */
+const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
+
+/** What the user says, on its way. */
+interface Saying {
+  submission: ComposerSubmission;
+  draft?: SentDraft;
+  /** The attempt that it repeats, and whose place it takes. */
+  attemptId?: string;
+  meantAs: 'message' | 'steer';
+  /** It begins a turn because none ran, or goes into one because one did: it turns only once. */
+  hasTurned?: boolean;
 }
 
 const hasContent = ({ text, parts }: ComposerSubmission) =>
@@ -92,10 +114,10 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   const { client, projectId, isConnected } = options;
   const { state, stream, history } = conversation;
   let stopping: Promise<void> | null = null;
-  /** The draft behind the latest question, as long as nothing has shown that the daemon has it. */
-  let unheard: { draft: SentDraft; sessionId: string; questionId: string } | null = null;
-  /** Says what the own request asks into the session's running turn. */
-  let sayInstead: (() => Promise<boolean>) | null = null;
+  /** By question: the drafts of which nothing has shown yet that the daemon has them. */
+  const unheard = new Map<string, SentDraft>();
+  /** What the latest question was made of. */
+  let asked: Saying | null = null;
 
   const watchdog = createStreamWatchdog({
     isWaiting: isUsingTool,
@@ -117,15 +139,19 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   /** Such an answer stays whatever becomes of its turn. */
   const hasOutput = (requestId: string) => partsOfAnswer(requestId).some(({ type }) => type !== 'error');
 
-  function forgetDraft(): void {
-    unheard?.draft.forget(unheard.sessionId);
-    unheard = null;
+  function hear(questionId: string): void {
+    unheard.get(questionId)?.forget();
+    unheard.delete(questionId);
   }
 
   // Of a turn that was cut off at once, only the history tells that the daemon has the question.
   state.messages.listen((messages) => {
-    if (unheard && messages.some(({ id, storedId }) => storedId && id === unheard?.questionId)) forgetDraft();
+    if (unheard.size > 0) for (const { id, storedId } of messages) if (storedId) hear(id);
   });
+
+  /** The session's turn has begun, or has ended, without the window knowing. */
+  const isConflict = ({ code, status }: FailureDetails, reason: string) =>
+    code === reason || (options.isRelayed && status === 409);
 
   function endRequest(): void {
     watchdog.stop();
@@ -146,26 +172,32 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     );
   }
 
-  function reportFailure(requestId: string, failure: StreamFailure): void {
-    const described = describeFailedTurn(failure, options.getModelName());
-    if (options.joinsRunningTurn && described.failedErrorCode === daemonFailures.sessionBusy) {
-      void joinRunningTurn(requestId, described);
-      return;
-    }
-    options.report('start', described.failedReason ?? '');
-    offerAgain(requestId, described);
-  }
-
-  async function joinRunningTurn(
-    requestId: string,
-    failure: ReturnType<typeof describeFailedTurn>,
-  ): Promise<void> {
-    if (!(await sayInstead?.())) {
-      offerAgain(requestId, failure);
-      return;
-    }
+  /** Takes the message out of the conversation. */
+  function withdraw(requestId: string): void {
     const ids = [userMessageIdOf(requestId), answerIdOf(requestId)];
     changeMessages(state, (messages) => messages.filter(({ id }) => !ids.includes(id)));
+  }
+
+  /** The message has got no answer. Answers whether the turn that was in its way has taken it. */
+  async function reportFailure(requestId: string, failure: StreamFailure): Promise<boolean> {
+    const described = describeFailedTurn(failure, options.getModelName());
+    const code = described.failedErrorCode ?? undefined;
+    const isBusy = isConflict({ ...failure, code }, daemonFailures.sessionBusy);
+    const questionId = userMessageIdOf(requestId);
+    if (options.joinsRunningTurn && isBusy && asked && !asked.hasTurned) {
+      if (await sayInto({ ...asked, draft: undefined, hasTurned: true })) {
+        hear(questionId);
+        withdraw(requestId);
+        return true;
+      }
+    } else options.report('start', described.failedReason ?? '');
+    const draft = options.isRelayed ? unheard.get(questionId) : undefined;
+    if (draft) {
+      unheard.delete(questionId);
+      withdraw(requestId);
+      draft.takeBack();
+    } else offerAgain(requestId, described);
+    return false;
   }
 
   /** The stream of the own turn is silent or cut off. The turn is over when the host confirms the stop. */
@@ -192,62 +224,83 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     attachmentIds: submission.attachmentIds,
   });
 
+  /** For what can't even be tried. */
+  function giveBack(draft: SentDraft | undefined): false {
+    draft?.takeBack();
+    return false;
+  }
+
   /** Answers whether the message was taken. It takes the place of the attempt that it repeats. */
   async function send(
     submission: ComposerSubmission,
     draft?: SentDraft,
     attemptId?: string,
   ): Promise<boolean> {
-    if (!hasContent(submission) || !isConnected.get()) return false;
+    if (!hasContent(submission) || !isConnected.get()) return giveBack(draft);
     if (state.request.get()?.isInterrupted) await stop();
-    await stopping;
+    if (stopping) await stopping;
     const spaceId = options.requireSpace();
-    const sessionId = spaceId && (await options.ensureSession());
-    if (!sessionId) return false;
-    const forgetAttempt = () => changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
-    if (state.isTurnRunning.get()) {
-      const isTaken = await sayInto(submission, draft, 'message');
-      if (isTaken) forgetAttempt();
-      return isTaken;
-    }
+    const knownId = options.isRelayed ? (state.sessionId.get() ?? '') : null;
+    const sessionId = spaceId === null ? null : (knownId ?? (await options.ensureSession()));
+    if (spaceId === null || sessionId === null) return giveBack(draft);
+    const saying: Saying = { submission, draft, attemptId, meantAs: 'message' };
+    return state.isTurnRunning.get() ? sayInto(saying) : startTurn(saying, sessionId, spaceId);
+  }
 
+  async function startTurn(saying: Saying, sessionId: string, spaceId: string): Promise<boolean> {
+    const { submission, draft, attemptId = '' } = saying;
     const requestId = makeRequestId();
-    sayInstead = () => sayInto(submission, draft, 'message');
     // Whoever asks again sends the same words without a draft.
-    const sent = draft ? { draft, sessionId } : unheard;
-    unheard = sent && { ...sent, questionId: userMessageIdOf(requestId) };
-    state.request.set({ requestId, isInterrupted: false });
-    forgetAttempt();
+    const sent = draft ?? unheard.get(attemptId);
+    unheard.delete(attemptId);
+    if (sent) unheard.set(userMessageIdOf(requestId), sent);
+    draft?.leave(sessionId);
+    asked = saying;
+    if (!options.isRelayed) state.request.set({ requestId, isInterrupted: false });
     changeMessages(state, (messages) => [
-      ...withoutOffer(messages),
-      ...beginTurn(requestId, submission.parts),
+      ...withoutOffer(withoutAttempt(messages, attemptId)),
+      ...beginTurn(requestId, submission.parts, Math.max(Date.now(), latestCreatedAt(messages) + 1)),
     ]);
     if (options.isWatched) watchdog.start(requestId);
     try {
-      await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });
-      draft?.clear(sessionId);
+      const taken = await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });
+      if (options.isRelayed) followTaken(requestId, taken);
       return true;
     } catch (error) {
-      // The host has also pushed the failure, which may have been heard first.
-      if (state.request.get()?.requestId !== requestId) return false;
-      endRequest();
-      reportFailure(requestId, streamFailure(error));
-      return false;
+      if (!options.isRelayed) {
+        // The host has also pushed the failure, which may have been heard first.
+        if (state.request.get()?.requestId !== requestId) return false;
+        endRequest();
+      }
+      return reportFailure(requestId, streamFailure(error));
     }
   }
 
-  const steer = (submission: ComposerSubmission, draft?: SentDraft) => sayInto(submission, draft, 'steer');
+  /** The daemon has the message, and has begun its turn or put it into the queue. */
+  function followTaken(requestId: string, answer: unknown): void {
+    const record = recordOf(answer);
+    const [sessionId, turnId] = [textOf(record, 'sessionId'), textOf(record, 'turnId')];
+    const isQueued = classifySendOutcome(answer) === 'queued';
+    hear(userMessageIdOf(requestId));
+    if (isQueued) refreshQueue({ sessionId, projectId });
+    // The conversation of another session shows it.
+    if (isQueued || sessionId !== state.sessionId.get()) withdraw(requestId);
+    else if (turnId) {
+      changeMessages(state, (messages) => withTurnId(messages, answerIdOf(requestId), requestId, turnId));
+    }
+  }
+
+  const steer = (submission: ComposerSubmission, draft?: SentDraft) =>
+    sayInto({ submission, draft, meantAs: 'steer' });
 
   /** Says something into the running turn. Answers whether that was taken. */
-  async function sayInto(
-    submission: ComposerSubmission,
-    draft: SentDraft | undefined,
-    meantAs: 'message' | 'steer',
-  ): Promise<boolean> {
-    const sessionId = state.sessionId.get();
+  async function sayInto(saying: Saying): Promise<boolean> {
+    const { submission, draft, attemptId, meantAs, hasTurned } = saying;
+    const sessionId = state.sessionId.get() ?? (options.isRelayed ? '' : null);
     const spaceId = options.requireSpace();
-    if (!hasContent(submission) || !sessionId || !spaceId) return false;
-    const content = pendingSteerText(submission);
+    if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
+    const content = pendingSteerText(submission, options.isRelayed);
+    draft?.leave(sessionId);
     const pending = upsertPendingSteer({ sessionId, content, source: 'user' });
     const clientPendingId = pending?.clientPendingId;
     const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
@@ -261,14 +314,15 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
           'steer',
           inLocale({ zh: '引导消息未被接受', en: 'The running turn did not take the message.' }),
         );
-        return false;
+        return giveBack(draft);
       }
-      draft?.clear(sessionId);
+      draft?.forget();
+      changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
       const outcome = classifySendOutcome(answer) ?? 'steer';
       if (outcome !== 'steer') drop(steerId);
       else if (steerId) {
-        const { createdAtUnixMs } = pending ?? {};
-        upsertPendingSteer({ sessionId, content, source: 'user', steerId, clientPendingId, createdAtUnixMs });
+        const named = { sessionId: state.sessionId.get(), steerId, clientPendingId };
+        upsertPendingSteer({ ...named, content, source: 'user', createdAtUnixMs: pending?.createdAtUnixMs });
       }
       if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });
@@ -278,25 +332,31 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       return true;
     } catch (error) {
       drop();
+      if (!hasTurned && isConflict(failureDetails(error), daemonFailures.noActiveTurn)) {
+        console.warn(STEER_CONFLICT, error);
+        state.isTurnListed.set(false);
+        return startTurn({ ...saying, hasTurned: true }, sessionId, spaceId);
+      }
       options.report('steer', formatErrorMessage(error));
-      return false;
+      return giveBack(draft);
     }
   }
 
   /** Has the message answered after the running turn and those that wait already. */
   async function queue(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
-    if (!hasContent(submission) || !isConnected.get()) return false;
+    if (!hasContent(submission) || !isConnected.get()) return giveBack(draft);
     const spaceId = options.requireSpace();
     const sessionId = spaceId && (await options.ensureSession());
-    if (!sessionId) return false;
+    if (!sessionId) return giveBack(draft);
+    draft?.leave(sessionId);
     try {
       await client.enqueue(toMessage(submission, sessionId, spaceId));
-      draft?.clear(sessionId);
+      draft?.forget();
       refreshQueue({ sessionId, projectId });
       return true;
     } catch (error) {
       options.report('queue', formatErrorMessage(error));
-      return false;
+      return giveBack(draft);
     }
   }
 
@@ -338,7 +398,14 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   }
 
   return {
+    isTurnRunning: state.isTurnRunning,
     send,
+
+    /** Sends a message once more; the new one takes its place, unless it has got an answer. */
+    async retry(message: ChatMessage): Promise<void> {
+      if (isConnected.get()) await send(submissionOfMessage(message), undefined, message.id);
+    },
+
     steer,
     queue,
     stop,
@@ -349,7 +416,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       if (!own || envelope.requestId !== own.requestId) return;
       watchdog.noteEvent(own.requestId);
       const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
-      if (envelope.type === 'event') forgetDraft();
+      if (envelope.type === 'event') hear(userMessageIdOf(own.requestId));
       const answerId = answerIdOf(own.requestId);
       const isAnswering = state.messages
         .get()
@@ -358,8 +425,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       // The interrupted answer has said how it ended; more words would stand behind that.
       if (!own.isInterrupted || envelope.type !== 'event') takeEnvelope(answerId, envelope);
       if (envelope.type === 'event') noteSteers(envelope.event, { sessionId, projectId });
-      if (failure && isAnswering) reportFailure(own.requestId, failure);
-      if (failure) unheard?.draft.keepForLater(unheard.sessionId);
+      if (failure && isAnswering) void reportFailure(own.requestId, failure);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
 
       clearPendingSteers(sessionId);
@@ -381,6 +447,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     /** Forgets the conversation, as the session does. */
     forget(): void {
       watchdog.stop();
+      for (const questionId of [...unheard.keys()]) hear(questionId);
       state.contextRevision.set(state.contextRevision.get() + 1);
       state.messages.set([]);
     },
@@ -388,3 +455,5 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     dispose: watchdog.stop,
   };
 }
+
+export type ChatTurns = ReturnType<typeof createChatTurns>;

@@ -36,8 +36,7 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
       if (isBusy.get()) return;
       isBusy.set(true);
       try {
-        const submission = draft.submission();
-        await send(submission, draft.sent(submission));
+        await send(draft.submission(), draft.sent());
       } finally {
         isBusy.set(false);
       }

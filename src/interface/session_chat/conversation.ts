@@ -45,6 +45,7 @@ export function createConversation(options: ConversationOptions) {
      */
     async stopTurn(stop: () => Promise<unknown>): Promise<void> {
       clearPendingSteers(state.sessionId.get());
+      state.isTurnListed.set(false);
       endRunningAnswers(state, stopAnswer);
       stream.endTurns();
       await stop().catch((error) => {
@@ -57,6 +58,7 @@ export function createConversation(options: ConversationOptions) {
     breakOff(): void {
       // What it had not heard yet comes back in the queue.
       clearPendingSteers(state.sessionId.get());
+      state.isTurnListed.set(false);
       const text = formatMessage('chat.streamWatchdogInterrupted');
       endRunningAnswers(state, (messages, id) => breakOffAnswer(messages, id, text));
     },

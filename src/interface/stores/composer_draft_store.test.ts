@@ -50,12 +50,28 @@ it('keeps the text of a window while another one sends its own', () => {
   write(one, 'mine, too', windows[1]);
   write(other, '', windows[0]);
   expect(read()).toBe('mine, too');
-  // A page that is loaded anew finds its own text.
+  // A page that is loaded anew finds its own text, and once both are gone, neither is lost.
   write(other, 'theirs', windows[0]);
   one?.leave();
   expect(read()).toBe('mine, too');
   other?.leave();
-  expect(read()).toBe('theirs');
+  expect(read()).toBe('mine, too\ntheirs');
+});
+
+it('leaves the text of a closed window for when the conversation is next opened', () => {
+  const storage = createMemoryPageStorage();
+  const [open, closed] = [createComposerDraftStore(storage), createComposerDraftStore(storage)];
+  open.set('chat', { text: 'mine' });
+  closed.set('chat', { text: 'theirs' });
+  closed.leave();
+  open.set('chat', { text: 'mine, sent' });
+  open.save();
+  open.clear('chat');
+  open.save();
+  expect(open.get('chat')?.text).toBe('theirs');
+  open.clear('chat');
+  open.save();
+  expect(createComposerDraftStore(storage).get('chat')).toBeNull();
 });
 
 it('stores the latest 50 texts and none that is too long', () => {

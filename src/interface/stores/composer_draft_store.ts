@@ -33,9 +33,16 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
 }
 
 /**
+ * Beside the one place of a conversation, which all windows write to: the texts of pages that have gone, and messages on
+ * their way, of which a page that is killed leaves nothing else.
+ */
+const LEFT = ':left:';
+const SENT = ':sent:';
+
+/**
  * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so not with
- * each letter, and by `leave` when the page goes. All windows write there: a draft that is sent or deleted in one of them
- * takes no other window's text along.
+ * each letter, and by `leave` when the page goes. All windows write there: what is sent or deleted in one of them takes
+ * no other window's text along, be that open or closed.
  */
 export function createComposerDraftStore(storage: PageStorage, events: EventTarget = pageEvents) {
   type StoredTexts = Map<string, Pick<ComposerDraft, 'text' | 'updatedAt'>>;
@@ -46,6 +53,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   const ownKeys = new Set<string>();
   /** The stamps of the stored texts that this window has read or written. */
   const knownStamps = new Map<string, number>();
+  const startedAt = Date.now();
   let delay: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
 
@@ -86,12 +94,15 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     writeTexts(texts);
   }
 
-  /** The page goes. Where another window has stored its own text since, this one's would be gone with the page. */
+  /** The page goes, and makes room for those that go on. */
   function leave(): void {
     // Null when the user has deleted all drafts.
-    if (storage.read(STORAGE_KEY) !== null) {
-      const texts = readTexts();
-      for (const key of ownKeys) if (texts.get(key)?.text !== drafts.get(key)?.text) unsavedKeys.add(key);
+    const left = storage.read(STORAGE_KEY) === null ? unsavedKeys : ownKeys;
+    for (const key of [...left]) {
+      const [conversation] = key.split(SENT);
+      const draft = drafts.get(key);
+      if (draft) change(conversation + LEFT + crypto.randomUUID(), draft);
+      change(key, null);
     }
     save();
   }
@@ -116,24 +127,47 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     for (const key of ownKeys) if (!texts.has(key)) saveSoon(key);
   });
 
+  /** Takes over what other pages have left of the conversation. Null, when that is nothing. */
+  function takeLeft(key: string): ComposerDraft | null {
+    const texts = readTexts();
+    const left = [...texts]
+      .filter(([name, { updatedAt }]) => {
+        const isLeft = name.startsWith(key + LEFT);
+        // A message that is younger than this page is another open window's.
+        const isLost = name.startsWith(key + SENT) && updatedAt < startedAt;
+        return (isLeft || isLost) && !drafts.has(name);
+      })
+      .sort(([, one], [, other]) => one.updatedAt - other.updatedAt);
+    for (const [name, { updatedAt }] of left) {
+      knownStamps.set(name, updatedAt);
+      change(name, null);
+    }
+    // Texts of a page that went properly are newer than what another window may have in the conversation's place.
+    const isTaken = drafts.has(key) || left.some(([name]) => name.startsWith(key + LEFT));
+    const stored = isTaken ? undefined : texts.get(key);
+    if (stored) {
+      knownStamps.set(key, stored.updatedAt);
+      drafts.set(key, { ...stored, draftParts: [], draftAttachments: [] });
+    }
+    if (left.length > 0) {
+      set(key, { text: [...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])].join('\n') });
+    }
+    return drafts.get(key) ?? null;
+  }
+
   function get(key: Key): ComposerDraft | null {
     if (!key) return null;
-    let draft = drafts.get(key);
-    if (draft === undefined) {
-      const stored = readTexts().get(key);
-      draft = stored ? { ...stored, draftParts: [], draftAttachments: [] } : null;
-      if (draft) {
-        drafts.set(key, draft);
-        knownStamps.set(key, draft.updatedAt);
-      }
-    }
+    const draft = drafts.get(key) ?? takeLeft(key);
     return (
       draft && { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] }
     );
   }
 
   function clear(key: Key): void {
-    if (get(key) && key) change(key, null);
+    if (!key) return;
+    const stored = drafts.has(key) ? undefined : readTexts().get(key);
+    if (stored) knownStamps.set(key, stored.updatedAt);
+    if (stored || drafts.get(key)) change(key, null);
   }
 
   function set(key: Key, { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput): void {
@@ -157,6 +191,13 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     clear,
     save,
     leave,
+
+    /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */
+    keepSent(key: string, draft: ComposerDraftInput): () => void {
+      const name = key + SENT + crypto.randomUUID();
+      set(name, draft);
+      return () => clear(name);
+    },
 
     /** Moves a draft to a key that has none, as when a new conversation gets its real id. */
     promote(fromKey: Key, toKey: Key): void {

@@ -4,9 +4,10 @@ import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { SessionHistoryInput } from '../../shared/api/sessions/types';
-import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared/api/team_records';
+import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import type { AnyPart } from '../messages/testing/any_part';
+import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
 import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
@@ -107,23 +108,40 @@ const lines = (name: string, count: number) =>
 const sentModes = () =>
   bridge.calls.flatMap(([member, input]) => (member === 'sendTeamMessage' ? recordOf(input).mode : []));
 
+/** Says something to the lead; answers what became of the draft. */
+async function say(text: string, way: 'send' | 'steer' = 'send') {
+  let draft = '';
+  await store.talkTo('principal')[way](textSubmission(text), {
+    leave: () => {
+      draft = 'left';
+    },
+    forget: () => {
+      draft = 'forgotten';
+    },
+    takeBack: () => {
+      draft = 'back';
+    },
+  });
+  return draft;
+}
+
 it.each<
   [
     what: string,
-    mode: TeamMessageSendInput['mode'],
+    way: 'send' | 'steer',
     daemon: (TeamMessageAnswer | Failure)[],
     expected: { modes: string[]; shown: string[]; waiting: number; error?: string },
   ]
 >([
   [
     'begins a turn',
-    'queue',
+    'send',
     [{ sessionId: 's', outcome: 'accepted' }],
     { modes: ['queue'], shown: ['Hi'], waiting: 0 },
   ],
   [
     'waits in the queue, which shows it',
-    'queue',
+    'send',
     [{ sessionId: 's', outcome: 'queued' }],
     { modes: ['queue'], shown: [], waiting: 0 },
   ],
@@ -135,19 +153,13 @@ it.each<
   ],
   [
     'finds a turn begun',
-    'queue',
+    'send',
     [refusal(daemonFailures.sessionBusy), { sessionId: 's', outcome: 'steered', steerId: 'x' }],
     { modes: ['queue', 'steer'], shown: [], waiting: 1 },
   ],
   [
-    'was an interjection that begins a turn',
-    'steer',
-    [{ sessionId: 's', outcome: { status: 'degraded_new_turn' } }],
-    { modes: ['steer'], shown: ['Hi'], waiting: 0 },
-  ],
-  [
     'is refused',
-    'queue',
+    'send',
     [refusal(daemonFailures.groupDisabled)],
     { modes: ['queue'], shown: [], waiting: 0, error: 'no' },
   ],
@@ -157,19 +169,18 @@ it.each<
     [refusal('', 409), refusal('', 409)],
     { modes: ['steer', 'queue'], shown: [], waiting: 0, error: 'no' },
   ],
-])('shows what became of a first message that %s', async (_what, mode, daemon, expected) => {
+])('shows what became of a message that %s', async (_what, way, daemon, expected) => {
   answers = daemon;
-  const error = await store.send('principal', 'Hi', mode).then(
-    () => undefined,
-    (failure: Error) => failure.message,
-  );
+  if (way === 'steer') await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  const draft = await say('Hi', way);
+  const error = store.talkFailure.get();
   expect({
     modes: sentModes(),
     shown: textsOf(),
     waiting: getPendingSteers('s').length,
     ...(error && { error }),
   }).toEqual(expected);
-  expect(store.activeSessionIdFor('principal')).toBe(error ? undefined : 's');
+  expect(draft).toBe(error ? 'back' : 'forgotten');
 });
 
 it('reads earlier pages as they are asked for, and the end anew without losing them', async () => {
@@ -211,7 +222,7 @@ it('keeps the conversation that the user has just opened, though an earlier one 
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'new']);
   answers = [{ sessionId: 'new', outcome: 'accepted' }];
-  await store.send('principal', 'Again', 'queue');
+  await say('Again');
   expect(textsOf()).toEqual(['Again']);
 });
 
@@ -259,7 +270,7 @@ it('tells an empty conversation from one that is still being read', async () => 
   await vi.waitFor(() => expect(isRead()).toBe(true));
 
   answers = [refusal(daemonFailures.groupDisabled)];
-  await expect(store.send('principal', 'Hi', 'queue')).rejects.toThrow('no');
+  await say('Hi');
   expect(store.paginationByOwner.get().principal?.isRead).toBe(true);
   store.reset('space', otherTeam);
   expect(store.isListed.get()).toBe(false);

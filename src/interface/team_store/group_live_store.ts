@@ -25,7 +25,7 @@ export function createGroupLiveStore(storage: PageStorage) {
   const goals = createGroupGoals(state);
   const enrich = createMessageEnrichment(state);
   const sessions = createGroupSessions({ state, agents, capacities, enrich });
-  const sender = createMessageSender({ state, choice, agents, sessions });
+  const sender = createMessageSender({ state, choice, sessions });
   const projection = createGroupProjection({ state, choice, agents, goals, sessions });
   let stop: (() => void) | null = null;
 
@@ -40,6 +40,7 @@ export function createGroupLiveStore(storage: PageStorage) {
     profiles: state.profiles,
     profilesLoaded: state.profilesLoaded,
     error: state.error,
+    talkFailure: state.talkFailure,
 
     /** From now on the store follows the daemon, until the returned function is called. */
     start(): () => void {

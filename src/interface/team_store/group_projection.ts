@@ -32,6 +32,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     state.goals.set([]);
     state.isListed.set(false);
     state.forgetFailure();
+    state.talkFailure.set('');
   }
 
   function reset(spaceId: string | null, team: Team | null): void {
@@ -72,8 +73,9 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
   }
 
   /** Reads what the window doesn't know of the session, or can't be sure of. */
-  async function refresh({ isRunning, conversation: { history } }: GroupSession): Promise<void> {
-    if (history.age() >= (isRunning ? HISTORY_STALE_MS : Number.POSITIVE_INFINITY)) await history.load();
+  async function refresh({ conversation: { isTurnListed, history } }: GroupSession): Promise<void> {
+    if (history.age() >= (isTurnListed.get() ? HISTORY_STALE_MS : Number.POSITIVE_INFINITY))
+      await history.load();
   }
 
   async function showLead(
@@ -100,7 +102,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
   /** A first message is on its way to the member, and its conversation is yet to be named. */
   function isSending({ teamId, memberId }: GroupSession): boolean {
     const current = state.currentOf(teamId, memberId);
-    return hasMessages(current) && current?.conversation.sessionId.get() === null;
+    return current?.conversation.sessionId.get() === null && current.conversation.isTurnRunning.get();
   }
 
   /** Resolves when the lead's conversation and those under way are shown; the others follow. */
@@ -113,17 +115,17 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
       if (!member?.agentId || !sessionId) return [];
       const session = sessions.open(sessionId, team.id, member);
       const isRunning = status === 'running' || status === 'waiting_lease';
-      const { history, isTurnRunning } = session.conversation;
+      const { history, isTurnListed, isTurnRunning } = session.conversation;
       // The window has missed how the turn began or ended.
-      if (![session.isRunning, isTurnRunning.get()].includes(isRunning)) history.outdate();
-      session.isRunning = isRunning;
+      if (isTurnRunning.get() !== isRunning) history.outdate();
+      isTurnListed.set(isRunning);
       return session;
     });
     const latest = new Map(bound.map((session) => [session.memberId, session]));
     latest.delete(leadOf(team)?.id ?? '');
     for (const session of latest.values()) if (!isSending(session)) sessions.makeCurrent(session);
     const reads = [...latest.values()].map((session) => ({ session, end: refresh(session) }));
-    const urgent = reads.filter(({ session }) => session.isRunning);
+    const urgent = reads.filter(({ session }) => session.conversation.isTurnListed.get());
     await Promise.all([showLead(team, bound, isCurrent), ...urgent.map(({ end }) => end)]);
     if (isCurrent()) state.isListed.set(true);
   }

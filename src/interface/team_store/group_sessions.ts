@@ -2,10 +2,9 @@ import { type ChatStreamEnvelope, endsTurn, kindOfEvent } from '../../shared/api
 import type { TeamMember } from '../../shared/api/team_records';
 import { getPendingApprovals, getSessionHistory } from '../data/session_operations';
 import { toastError } from '../design/notify';
-import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { createConversation } from '../session_chat/conversation';
-import { joinAnswers } from '../session_chat/messages/stored_conversation';
+import { readStoredConversation } from '../session_chat/messages/stored_conversation';
 import { computeContextUsage } from './context_usage';
 import { type GroupSession, type GroupState, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { MemberAgents } from './member_agents';
@@ -66,7 +65,6 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
     const session: GroupSession = {
       teamId,
       memberId: member.id,
-      isRunning: false,
       latestRecords: [],
       conversation: createConversation({
         sessionId: null,
@@ -77,7 +75,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
           state.forgetFailure(request.sessionId);
           const records = page.messages ?? [];
           if (!request.beforeCursor) session.latestRecords = records;
-          return { ...page, messages: joinAnswers(mapSessionHistoryToMessages(records, request.sessionId)) };
+          return { ...page, messages: readStoredConversation(records, request.sessionId) };
         },
         getPendingApprovals,
         onHistoryFailure(error) {
@@ -146,11 +144,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
 
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
-      for (const session of state.sessions.values()) {
-        session.isRunning = false;
-        session.conversation.breakOff();
-      }
-      agents.projectAgents();
+      for (const { conversation } of state.sessions.values()) conversation.breakOff();
     },
 
     /** What happened while the daemon was away was not followed; other groups are read when they show again. */

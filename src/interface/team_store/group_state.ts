@@ -23,8 +23,6 @@ export interface GroupSession {
   readonly teamId: string;
   readonly memberId: string;
   readonly conversation: Conversation;
-  /** The daemon says that a turn is under way. */
-  isRunning: boolean;
   /** The latest stored messages as they came, which also tell how full the context is. */
   latestRecords: readonly JsonRecord[];
 }
@@ -93,6 +91,9 @@ export class GroupState {
   readonly error = readonlyType(
     computed(this.failures, (failures) => Object.values(failures).findLast(Boolean) ?? ''),
   );
+
+  /** Why the latest thing that the user said or did in the group's conversations hasn't worked. */
+  readonly talkFailure = atom('');
 
   team: Team | null = null;
   spaceId: string | null = null;

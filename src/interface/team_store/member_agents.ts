@@ -39,10 +39,8 @@ export function createMemberAgents(state: GroupState) {
   }
 
   /** A turn of the owner's conversation is under way. */
-  function isExecuting(ownerKey: OwnerKey): boolean {
-    const session = state.sessionOf(ownerKey);
-    return session !== undefined && (session.isRunning || session.conversation.isTurnRunning.get());
-  }
+  const isExecuting = (ownerKey: OwnerKey): boolean =>
+    state.sessionOf(ownerKey)?.conversation.isTurnRunning.get() === true;
 
   function projectAgents(): void {
     const { team } = state;

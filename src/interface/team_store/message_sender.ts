@@ -1,69 +1,43 @@
-import { daemonFailures, failureDetails } from '../../shared/api/failure';
+import { atom } from 'nanostores';
 import type { ApprovalDecision, ChatContentPart } from '../../shared/api/sessions/types';
-import { RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
 import type { Team, TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
 import { stopChat } from '../data/chat_operations';
 import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
-import { latestCreatedAt } from '../messages/records/message_reading';
-import { classifySendOutcome } from '../messages/records/send_outcome';
-import { isImageAttachment } from '../resources/attachment_kind';
-import { withTurnId } from '../session_chat/messages/answer_changes';
-import { beginTurn, makeRequestId } from '../session_chat/messages/outgoing_message';
-import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
+import { formatErrorMessage, notify } from '../design/notify';
+import { type ChatTurns, createChatTurns, type OutgoingMessage } from '../session_chat/chat_turns';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
 import { type GroupSession, type GroupState, type OwnerKey, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { LeadChoice } from './lead_choice';
-import type { MemberAgents } from './member_agents';
-
-export type TeamMessageMode = TeamMessageSendInput['mode'];
 
 interface Services {
   state: GroupState;
   choice: LeadChoice;
-  agents: MemberAgents;
   sessions: GroupSessions;
 }
 
-const IMAGE_PLACEHOLDER = /^[(（]图片\s+[^)）]+[)）]$/;
+interface Addressee {
+  spaceId: string;
+  team: Team;
+  member: TeamMember;
+}
 
-/** In Chinese, as the log has always had it. */
-const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
-
-function contentOf(text: string, attachments: readonly TeamAttachment[]): ChatContentPart[] {
-  const words = text.trim();
-  const files = attachments.map(
-    (file): ChatContentPart => ({ ...file, type: isImageAttachment(file) ? 'image' : 'file' }),
+const toAttachments = (content: readonly ChatContentPart[]): TeamAttachment[] =>
+  content.flatMap((part) =>
+    part.type === 'text'
+      ? []
+      : { attachmentId: part.attachmentId, name: part.name ?? '', mimeType: part.mimeType ?? '' },
   );
-  const isNamed = files.length > 0 && IMAGE_PLACEHOLDER.test(words);
-  return words === '' || isNamed ? files : [...files, { type: 'text', text: words }];
-}
-
-function describeAttachments(attachments: readonly TeamAttachment[]): string {
-  const names = attachments.map(({ name }) => name.trim()).filter(Boolean);
-  if (names.length > 0) return names.join(', ');
-  return attachments.every(({ mimeType }) => mimeType.startsWith('image/'))
-    ? inLocale({ zh: '[图片]', en: '[Image]' })
-    : inLocale({ zh: '[附件]', en: '[Attachment]' });
-}
-
-/** The mode that the daemon wants instead: the turn has ended, or has begun, without the window knowing. */
-function modeAfterConflict(error: unknown, mode: TeamMessageMode): TeamMessageMode | null {
-  const { code, status } = failureDetails(error);
-  const reason = mode === 'steer' ? daemonFailures.noActiveTurn : daemonFailures.sessionBusy;
-  if (code !== reason && status !== 409) return null;
-  return mode === 'steer' ? 'queue' : 'steer';
-}
-
-/** As the user sees it: a message that begins a turn, one that waits to be taken into the running one, or none. */
-type ShownAs = 'start' | 'steer' | 'nothing';
 
 /** What the user says to the lead and the members. */
-export function createMessageSender({ state, choice, agents, sessions }: Services) {
+export function createMessageSender({ state, choice, sessions }: Services) {
   const listeners = new Set<(teamId: string) => void>();
+  const turnsOf = new WeakMap<GroupSession, ChatTurns>();
+  /** Whom the user talks to there, as the group was then. */
+  const addressees = new WeakMap<GroupSession, Addressee>();
 
-  function requireAddressee(ownerKey: OwnerKey): { spaceId: string; team: Team; member: TeamMember } {
+  function requireAddressee(ownerKey: OwnerKey): Addressee {
     const { spaceId, team } = state;
     if (!spaceId || !team) {
       throw new Error(inLocale({ zh: '项目组尚未就绪', en: 'The group isn’t ready yet.' }));
@@ -87,44 +61,6 @@ export function createMessageSender({ state, choice, agents, sessions }: Service
     return session;
   }
 
-  /** Shows a message before the daemon has answered. */
-  function showDraft(first: GroupSession, text: string, attachments: readonly TeamAttachment[]) {
-    const requestId = makeRequestId();
-    const latest = latestCreatedAt(first.conversation.messages.get());
-    const createdAtUnixMs = Math.max(Date.now(), latest + 1);
-    const [question, answer] = beginTurn(requestId, contentOf(text, attachments), createdAtUnixMs);
-    const isOwn = ({ id, turnId }: { id: string; turnId?: string | null }) =>
-      id === question.id || (id === answer.id && !turnId);
-    let session = first;
-    let clientPendingId: string | undefined;
-
-    function show(form: ShownAs, { steerId, turnId }: { steerId?: string; turnId?: string } = {}): void {
-      const { messages, sessionId: id } = session.conversation;
-      const sessionId = id.get();
-      const isShown = messages.get().some(isOwn);
-      if (form === 'start') {
-        if (!isShown) messages.set([...messages.get(), question, answer]);
-        if (turnId) messages.set(withTurnId(messages.get(), answer.id, requestId, turnId));
-      } else if (isShown) messages.set(messages.get().filter((message) => !isOwn(message)));
-      const content = text.trim() || describeAttachments(attachments);
-      const steer = { steerId, turnId, clientPendingId, content, source: 'user', createdAtUnixMs };
-      const pending = form === 'steer' ? upsertPendingSteer({ ...steer, sessionId }) : null;
-      // Also when the turn was faster than the daemon's answer.
-      if (!pending && clientPendingId) consumePendingSteer({ sessionId, clientPendingId, steerId });
-      clientPendingId = pending?.clientPendingId;
-    }
-
-    return {
-      show,
-      /** The daemon has put it into another session. */
-      moveTo(next: GroupSession): void {
-        if (next === session) return;
-        show('nothing');
-        session = next;
-      },
-    };
-  }
-
   /** The owner's conversation, which begins here if need be. */
   async function ensureConversation(ownerKey: OwnerKey): Promise<string> {
     const { spaceId, team, member } = requireAddressee(ownerKey);
@@ -133,6 +69,64 @@ export function createMessageSender({ state, choice, agents, sessions }: Service
     const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: member.id });
     goOnIn(sessionId, team, member);
     return sessionId;
+  }
+
+  function createTurns(session: GroupSession, first: Addressee): ChatTurns {
+    const { conversation, teamId } = session;
+    const projectId = first.member.agentId || first.member.id;
+    const findAddressee = () => addressees.get(session) ?? first;
+
+    async function tell(mode: TeamMessageSendInput['mode'], { text, content }: OutgoingMessage) {
+      const { spaceId, team, member } = findAddressee();
+      const attachments = toAttachments(content);
+      const message = { spaceId, teamId, memberId: member.id, message: text, mode, attachments };
+      const answer = await sendTeamMessage(message);
+      // What belongs to another space was forgotten meanwhile.
+      if (state.spaceId !== spaceId) return answer;
+      const next = goOnIn(answer.sessionId, team, member);
+      if (next !== session) void next.conversation.history.load();
+      for (const listener of listeners) listener(teamId);
+      return answer;
+    }
+
+    const report = (message: string) => {
+      if (teamId === state.team?.id) state.talkFailure.set(message);
+      else notify.error(message);
+    };
+
+    return createChatTurns(conversation, {
+      projectId,
+      client: {
+        start: (message) => tell('queue', message),
+        steer: async (message) => ({ ...(await tell('steer', message)), success: true }),
+        enqueue: ({ sessionId, text, attachmentIds }) =>
+          queueEnqueue({
+            sessionId,
+            projectId,
+            content: text,
+            ...(attachmentIds.length > 0 && { attachmentIds }),
+          }),
+        stop: ({ requestId }) => stopChat(requestId),
+      },
+      // Where there is no connection, the message comes back with the reason.
+      isConnected: atom(true),
+      requireSpace: () => findAddressee().spaceId,
+      async ensureSession() {
+        const { team, member } = findAddressee();
+        const sessionId = conversation.sessionId.get();
+        if (sessionId) return sessionId;
+        return ensureConversation(ownerKeyOf(team, member)).catch((error) => {
+          report(formatErrorMessage(error));
+          return null;
+        });
+      },
+      getModelName: () => null,
+      report: (_failure, message) => report(message),
+      onTurnEnd: () => {},
+      isWatched: false,
+      joinsRunningTurn: true,
+      isRelayed: true,
+    });
   }
 
   return {
@@ -144,71 +138,18 @@ export function createMessageSender({ state, choice, agents, sessions }: Service
       return () => listeners.delete(listener);
     },
 
-    /** Rejects when the daemon doesn't take the message; nothing of it is shown then. */
-    async send(
-      ownerKey: OwnerKey,
-      text: string,
-      mode: TeamMessageMode,
-      attachments: readonly TeamAttachment[] = [],
-    ): Promise<void> {
-      const { spaceId, team, member } = requireAddressee(ownerKey);
-      const session = state.sessionOf(ownerKey) ?? sessions.create(team.id, member);
-      sessions.makeCurrent(session);
-      const draft = showDraft(session, text, attachments);
-      const ask = (askedMode: TeamMessageMode) => {
-        draft.show(askedMode === 'steer' ? 'steer' : 'start');
-        return sendTeamMessage({
-          spaceId,
-          teamId: team.id,
-          memberId: member.id,
-          message: text,
-          mode: askedMode,
-          attachments: [...attachments],
-        });
-      };
-      const answer = await ask(mode)
-        .catch((error) => {
-          const otherMode = modeAfterConflict(error, mode);
-          if (!otherMode) throw error;
-          if (mode === 'steer') console.warn(STEER_CONFLICT, error);
-          session.isRunning = otherMode === 'steer';
-          agents.projectAgents();
-          return ask(otherMode);
-        })
-        .catch((error) => {
-          draft.show('nothing');
-          throw error;
-        });
-
-      // What belongs to another space was forgotten meanwhile.
-      if (state.spaceId !== spaceId) return;
-      const { outcome, turnId } = answer;
-      const steerId = answer.steerId ?? (typeof outcome === 'object' ? outcome.steerId : undefined);
-      const became = classifySendOutcome(answer) ?? (turnId?.trim() ? 'start' : null);
-      if (became === 'queued') draft.show('nothing', { steerId });
-      draft.moveTo(goOnIn(answer.sessionId, team, member));
-      if (became && became !== 'queued') draft.show(became, { steerId, turnId });
-      for (const listener of listeners) listener(team.id);
-    },
-
-    /** Puts a message behind what the member has to do, whether or not it is at work. */
-    async enqueuePending(
-      ownerKey: OwnerKey,
-      text: string,
-      attachments: readonly TeamAttachment[] = [],
-    ): Promise<void> {
-      const { member } = requireAddressee(ownerKey);
-      const content = text.trim();
-      const attachmentIds = attachments.map(({ attachmentId }) => attachmentId).filter(Boolean);
-      if (content === '' && attachmentIds.length === 0) {
-        throw new Error(inLocale({ zh: '排队消息内容不能为空', en: 'The message is empty.' }));
+    /** What the user can say in the owner's conversation, and do with its turns. */
+    talkTo(ownerKey: OwnerKey): ChatTurns {
+      const addressee = requireAddressee(ownerKey);
+      let session = state.sessionOf(ownerKey);
+      if (!session) {
+        session = sessions.create(addressee.team.id, addressee.member);
+        sessions.makeCurrent(session);
       }
-      await queueEnqueue({
-        sessionId: await ensureConversation(ownerKey),
-        projectId: member.agentId || member.id,
-        content,
-        ...(attachmentIds.length > 0 && { attachmentIds }),
-      });
+      addressees.set(session, addressee);
+      const turns = turnsOf.get(session) ?? createTurns(session, addressee);
+      turnsOf.set(session, turns);
+      return turns;
     },
 
     /** Opens an empty conversation with the lead. */
@@ -225,19 +166,6 @@ export function createMessageSender({ state, choice, agents, sessions }: Service
       }
       const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: lead.id });
       if (state.spaceId === spaceId) await goOnIn(sessionId, team, lead, true).conversation.history.load();
-    },
-
-    async stopTurn(ownerKey: OwnerKey): Promise<void> {
-      const session = state.sessionOf(ownerKey);
-      const sessionId = session?.conversation.sessionId.get();
-      if (!session || !sessionId) return;
-      session.isRunning = false;
-      try {
-        await session.conversation.stopTurn(() => stopChat(RELAYED_REQUEST_PREFIX + sessionId));
-      } finally {
-        agents.projectAgents();
-        void session.conversation.history.load();
-      }
     },
 
     /** Rejects when the daemon doesn't take the decision. */

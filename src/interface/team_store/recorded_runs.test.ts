@@ -9,6 +9,7 @@ import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_brid
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { AnyPart } from '../messages/testing/any_part';
+import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { createPageStorage } from '../stores/page_storage';
 import { getPendingSteers } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
@@ -207,7 +208,7 @@ it.each([
   vi.setSystemTime(prompt?.createdAt ?? 0);
   await openWindow(isKnown ? [sessionId] : []);
   sendAnswer = { sessionId, outcome: 'accepted', turnId: prompt?.turnId ?? '' };
-  const sending = store.send('principal', 'reasoning tools table', 'queue');
+  const sending = store.talkTo('principal').send(textSubmission('reasoning tools table'));
   expect([transcript(), store.agents.get().principal?.executing]).toEqual([
     '\n> reasoning tools table\n',
     true,
@@ -236,7 +237,7 @@ it('keeps an interjection beside the conversation until the turn takes it', asyn
     stored.set(sessionId, steps[Math.max(0, index - 40)]?.stored ?? []);
     if (step.envelope.event.eventType === 'steer_pending') {
       sendAnswer = { sessionId, outcome: 'steered', steerId: step.envelope.event.steerId ?? '' };
-      await store.send('principal', 'math', 'steer');
+      await store.talkTo('principal').steer(textSubmission('math'));
     }
     await take(step);
     seen.add(`${waiting()} ${transcript().includes('> math')}`);

@@ -52,10 +52,7 @@ export function createStreamFollower({ state, sessions, agents, goals }: Service
     }
     const event = withoutOwnMember(envelope.event, session);
     session.conversation.follow({ ...envelope, event });
-    if (endsTurn(event)) {
-      session.isRunning = false;
-      agents.projectAgents();
-    }
+    if (endsTurn(event)) session.conversation.isTurnListed.set(false);
     if (hasResult && state.ownerOf(session)) followTool(event, session);
   };
 }

@@ -149,17 +149,17 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
      */
     adopt(parts: Draft, nowShown: string, goesOn = false): void {
       const before = draft.get();
-      const previous = conversation;
+      if (goesOn)
+        for (const mark of marks) if (mark.conversation === conversation) mark.conversation = nowShown;
+      const isSame = goesOn || conversation === nowShown;
       conversation = nowShown;
       const change = changeBetween(before, parts);
       if (change) {
         // What was sent, or belongs to another conversation, doesn't come back.
-        if (conversation !== previous || parts.length === 0) history.clear();
+        if (!isSame || parts.length === 0) history.clear();
         else history.record(before, parts, 'other');
-        if (conversation === previous) moveMarks(change);
+        if (isSame) moveMarks(change);
         show(parts);
-      } else if (goesOn) {
-        for (const mark of marks) if (mark.conversation === previous) mark.conversation = conversation;
       }
       const due = waiting.filter(({ mark }) => mark.conversation === conversation);
       for (const insertion of due) {

@@ -1,43 +1,22 @@
-import { atom, readonlyType } from 'nanostores';
 import type { ContextStats } from '../../../shared/api/model_records';
-import type { TeamAttachment } from '../../../shared/api/team_records';
 import type { UploadTarget } from '../../composer/attachments/draft_uploads';
-import {
-  type ComposerSubmission,
-  type Draft,
-  isAttachmentDraftPart,
-  mergeAdjacentTextParts,
-  mergeDraftParts,
-} from '../../composer/draft/draft_parts';
-import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
+import { type Draft, isAttachmentDraftPart, mergeDraftParts } from '../../composer/draft/draft_parts';
 import { formatErrorMessage } from '../../design/notify';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { activeRoute } from '../../navigation/active_route';
 import { createChatDraft } from '../../session_chat/chat_draft';
+import type { ChatTurns } from '../../session_chat/chat_turns';
 import { createComposing } from '../../session_chat/composing';
-import { submissionOfMessage } from '../../session_chat/messages/outgoing_message';
+import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../../session_chat/page_answers';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
-import { firePageEvent, pageEvents } from '../../stores/page_events';
-import type { GroupLiveStore } from '../../team_store/group_live_store';
+import { type GroupLiveStore, groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-import type { TeamMessageMode } from '../../team_store/message_sender';
 import { inLocale } from '../../texts/bilingual_text';
 import { pendingSendQueue } from './pending_send_queue';
 
 const CHARACTERS_A_TOKEN = 3;
 const ATTACHMENT_TOKENS = 256;
-
-const attachmentsOf = ({ parts }: ComposerSubmission): TeamAttachment[] =>
-  parts.flatMap((part) =>
-    part.type === 'text'
-      ? []
-      : { attachmentId: part.attachmentId, name: part.name ?? '', mimeType: part.mimeType ?? '' },
-  );
-
-/** The pictures of a draft are freed when it leaves the composer; the host still has them. */
-const withoutPreviews = (draft: Draft): Draft =>
-  draft.map((part) => (isAttachmentDraftPart(part) ? { ...part, previewUrl: undefined } : part));
 
 /** What the lead's context holds, together with what stands in the composer. */
 export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): ContextStats | null {
@@ -67,45 +46,24 @@ export async function findLeadTarget(store: GroupLiveStore): Promise<UploadTarge
 }
 
 /** What the user says to the lead of a group. */
-export function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
-  const error = atom('');
+function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
   const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
-  draft.show(null);
   const composing = createComposing(draft, () => findLeadTarget(store));
+  const forgetFailure = () => store.talkFailure.set('');
   // Whoever writes on has read it, and may have mended the cause.
-  draft.editor.typing.listen(() => error.set(''));
-  const isExecuting = () => store.agents.get()[PRINCIPAL]?.executing === true;
+  draft.editor.typing.listen(forgetFailure);
 
-  async function attempt(action: () => Promise<unknown>): Promise<boolean> {
-    error.set('');
+  async function talk(act: (turns: ChatTurns) => Promise<unknown>): Promise<void> {
+    forgetFailure();
     try {
-      await action();
-      return true;
+      await act(store.talkTo(PRINCIPAL));
     } catch (failure) {
-      error.set(formatErrorMessage(failure));
-      return false;
+      store.talkFailure.set(formatErrorMessage(failure));
     }
   }
 
-  /** The composer is empty at once; what could not be sent comes back, before what was written since. */
-  const sendDraft = (send: (submission: ComposerSubmission) => Promise<unknown>) =>
-    composing.sendDraft(async (submission) => {
-      if (submission.text.trim() === '' && submission.attachmentIds.length === 0) return;
-      const sent = withoutPreviews(draft.parts.get());
-      draft.setParts([]);
-      const isSent = await attempt(() => send(submission));
-      if (isSent) return;
-      const since = draft.parts.get();
-      draft.setParts(
-        since.length === 0 ? sent : mergeAdjacentTextParts([...sent, { type: 'text', text: '\n' }, ...since]),
-      );
-    });
-
-  const sendAs = (mode: TeamMessageMode) =>
-    sendDraft((submission) => store.send(PRINCIPAL, submission.text, mode, attachmentsOf(submission)));
-
-  /** Into the running turn, or as the beginning of one. */
-  const currentMode = (): TeamMessageMode => (isExecuting() ? 'steer' : 'queue');
+  const sendBy = (way: 'send' | 'steer' | 'queue') =>
+    composing.sendDraft((submission, sent) => talk((turns) => turns[way](submission, sent)));
 
   function takePending(): void {
     const parts = pendingSendQueue.take(teamId);
@@ -116,36 +74,22 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
 
   return {
     ...composing,
-    error: readonlyType(error),
 
-    submit: () => sendAs(currentMode()),
+    submit: () => sendBy('send'),
+    steer: () => sendBy('steer'),
+    queue: () => sendBy('queue'),
+    stop: () => talk((turns) => turns.stop()),
 
     /** Says once more what got no answer. */
     retry(message: ChatMessage): void {
-      const submission = submissionOfMessage(message);
       // The button that was pressed goes with the question.
       composing.focus();
-      void attempt(() => store.send(PRINCIPAL, submission.text, currentMode(), attachmentsOf(submission)));
-    },
-
-    steer: () => sendAs('steer'),
-
-    queue: () =>
-      sendDraft(async (submission) => {
-        await store.enqueuePending(PRINCIPAL, submission.text, attachmentsOf(submission));
-        firePageEvent(pageEvents, QUEUE_REFRESH_EVENT, {
-          sessionId: store.activeSessionIdFor(PRINCIPAL),
-          projectId: store.agents.get()[PRINCIPAL]?.id ?? '',
-        });
-      }),
-
-    stop(): void {
-      void attempt(() => store.stopTurn(PRINCIPAL));
+      void talk((turns) => turns.retry(message));
     },
 
     /** Rejects when there is none, so that nobody is told that the context was cleared. */
     async startNewConversation(): Promise<void> {
-      if (isExecuting()) {
+      if (store.agents.get()[PRINCIPAL]?.executing) {
         throw new Error(
           inLocale({
             zh: '主理人正在执行，结束后再开启新会话。',
@@ -158,6 +102,7 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
 
     /** Takes what other screens and the cards of the messages hand over; the answer ends that. */
     connect(): () => void {
+      draft.show(null);
       const removals = [
         pendingSendQueue.pending.subscribe((pending) => {
           if (pending[teamId]) takePending();
@@ -165,7 +110,10 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
         followPageAnswers({
           hasSession: (sessionId) => store.activeSessionIdFor(PRINCIPAL) === sessionId,
           isShown: () => activeRoute.isRouteActive('work'),
-          onAnswer: (text) => void attempt(() => store.send(PRINCIPAL, text, currentMode())),
+          onAnswer(text) {
+            const answer = textSubmission(text);
+            void talk((turns) => turns.send(answer, draft.said(answer, null)));
+          },
         }),
       ];
       return () => {
@@ -176,3 +124,13 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
 }
 
 export type LeadComposing = ReturnType<typeof createLeadComposing>;
+
+const opened = new Map<string, LeadComposing>();
+
+/** A group's composer is the same one each time that it shows, since a message may come back to it meanwhile. */
+export function openLeadComposing(spaceId: string, teamId: string): LeadComposing {
+  const key = `${spaceId}:${teamId}`;
+  const composing = opened.get(key) ?? createLeadComposing(groupLiveStore, spaceId, teamId);
+  opened.set(key, composing);
+  return composing;
+}

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Users } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
@@ -18,7 +18,7 @@ import type { MemberChatProps } from '../rail/conversation_panels';
 import { nextSettingsSection } from '../settings/settings_section';
 import { useWorkTexts } from '../work_texts';
 import { LeadComposer } from './lead_composer';
-import { createLeadComposing } from './lead_composing';
+import { openLeadComposing } from './lead_composing';
 import { EmptyConversation, MessageList } from './member_chat_messages';
 import { MemberQuestion } from './member_question';
 import { ReadOnlyFoot } from './read_only_foot';
@@ -89,11 +89,11 @@ interface LeadConversationProps extends Pick<MemberChatProps, 'team' | 'onOpenMe
 /** Several groups' drafts stay apart, so each has its own. */
 function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps) {
   const { id: teamId } = team;
-  const [composing] = useState(() => createLeadComposing(groupLiveStore, spaceId, teamId));
+  const composing = openLeadComposing(spaceId, teamId);
   useEffect(() => composing.connect(), [composing]);
   const getQuoteScope = useMemo(() => () => composing, [composing]);
   const texts = useWorkTexts();
-  const error = useStore(composing.error);
+  const error = useStore(groupLiveStore.talkFailure);
   const sessionId = useSessionId(PRINCIPAL);
   return (
     <MessageQuoteScopeProvider value={getQuoteScope}>

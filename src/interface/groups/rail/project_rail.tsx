@@ -12,6 +12,7 @@ import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { pushAssistantMessageSink } from '../../rich_content/entities/assistant_message_sinks';
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { onWindowFocus } from '../../stores/page_events';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
@@ -66,7 +67,8 @@ function useMessageSink({ conversation }: ProjectRailProps): void {
   useEffect(() => {
     if (!isOnWork) return;
     return pushAssistantMessageSink(async ({ text }) => {
-      await groupLiveStore.send(ownerKey, text, 'queue');
+      const { isTurnRunning, queue, send } = groupLiveStore.talkTo(ownerKey);
+      await (isTurnRunning.get() ? queue : send)(textSubmission(text));
     });
   }, [isOnWork, ownerKey]);
 }

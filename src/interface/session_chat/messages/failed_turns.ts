@@ -1,4 +1,5 @@
 import type { StreamFailure } from '../../../shared/api/sessions/types';
+import { extractOriginSource } from '../../messages/executions/origin_source';
 import { isCancelNotice } from '../../messages/history/record_parts';
 import { classifyAssistantError } from '../../messages/records/chat_errors';
 import type { ChatMessage } from '../../messages/records/chat_message';
@@ -23,7 +24,10 @@ export function describeFailedTurn(failure: string | StreamFailure, modelName: s
   return { failedReason: friendlyMessage, rawError, failedErrorCode: code ?? undefined };
 }
 
-const isQuestion = ({ role, inputMode }: ChatMessage): boolean => role === 'user' && inputMode !== 'steer';
+const beginsTurn = ({ role, inputMode }: ChatMessage): boolean => role === 'user' && inputMode !== 'steer';
+/** What a schedule or a connector asks once more is a turn of its own. */
+const isQuestion = (message: ChatMessage): boolean =>
+  beginsTurn(message) && extractOriginSource(message) === null;
 
 /** A turn that ended before its first word: its answer tells only how. */
 const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
@@ -51,7 +55,8 @@ function withoutOldAttempts(messages: readonly ChatMessage[]): readonly ChatMess
 export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const latest = messages.findLastIndex(isQuestion);
   const question = messages[latest];
-  const answers = messages.slice(latest + 1);
+  const next = messages.findIndex((message, index) => index > latest && beginsTurn(message));
+  const answers = messages.slice(latest + 1, next < 0 ? undefined : next);
   const [answer] = answers;
   if (!question || question.failedReason !== undefined) return messages;
   const hasFailed = answers.some(

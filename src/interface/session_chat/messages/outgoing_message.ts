@@ -89,8 +89,11 @@ function outgoingMessageParts(content: readonly ChatContentPart[], messageId: st
 }
 
 /** Stands for a message without text where only text can show. */
-export function pendingSteerText({ text, parts }: ComposerSubmission): string {
-  if (text.trim()) return text.trim();
+export function pendingSteerText({ text, parts }: ComposerSubmission, namesFiles = false): string {
+  const names = namesFiles
+    ? parts.flatMap((part) => (part.type === 'text' ? [] : part.name?.trim() || []))
+    : [];
+  if (text.trim() || names.length > 0) return text.trim() || names.join(', ');
   return parts.some(({ type }) => type === 'image')
     ? inLocale({ zh: '[图片]', en: '[Image]' })
     : inLocale({ zh: '[附件]', en: '[Attachment]' });
