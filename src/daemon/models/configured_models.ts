@@ -1,5 +1,6 @@
 import { listOf, recordOf } from '../../shared/api/json_record';
 import type { ProviderModelObject } from '../../shared/api/provider_records';
+import { canTalk } from '../../shared/talking_models';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
 import type { StoredProvider } from '../providers/provider_store';
@@ -45,13 +46,18 @@ const isAnsweringProtocol = (protocol: string): boolean =>
 function findObstacle(
   { enabled, baseUrl }: StoredProvider,
   protocol: string,
-  category: string,
+  model: ProviderModelObject,
 ): Wording | null {
   if (enabled === false) return { zh: '它的供应商已停用。', en: 'Its provider is switched off.' };
-  if (category !== 'text')
+  if (model.category && model.category !== 'text')
     return {
       zh: '替身守护进程只使用生成文本的模型。',
       en: 'The stand-in daemon only uses models that write text.',
+    };
+  if (!canTalk(model))
+    return {
+      zh: '看起来不是对话模型。如果它是，请在供应商的模型目录里将它手动登记为文本模型。',
+      en: 'It does not seem to be a model that one can talk with. If it is, add it by hand to the models of its provider, as one for text.',
     };
   if (!isAnsweringProtocol(protocol))
     return {
@@ -76,8 +82,7 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
     const isHere = isLocal === true || LOOPBACK_ADDRESS.test(baseUrl.trim());
     return modelObjects.map((model): CatalogModel => {
       const wireProtocol = model.protocol ?? model.wireProtocol ?? protocols[0] ?? 'openai-compatible';
-      const category = model.category || 'text';
-      const obstacle = findObstacle(provider, wireProtocol, category);
+      const obstacle = findObstacle(provider, wireProtocol, model);
       const maxContextTokens =
         firstCount(model, CONTEXT_MEMBERS) ??
         (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
@@ -87,7 +92,7 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
         modelId: model.id,
         wireProtocol,
         displayName: model.displayName ?? model.id,
-        category,
+        category: model.category || 'text',
         ...shareWindow(maxContextTokens, mostOutputTokens ?? UNKNOWN_OUTPUT_TOKENS),
         readsDocuments: listOf(recordOf(model.architecture).input_modalities).includes('file'),
         ...(mostOutputTokens !== undefined && { mostOutputTokens }),

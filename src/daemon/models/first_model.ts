@@ -3,20 +3,8 @@ import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../pr
 import type { SpaceSettings } from '../settings/space_settings';
 import { listConfiguredModels } from './configured_models';
 
-/** Services list these beside the models that one can talk to, and often say nothing of what they are for. */
-const OTHER_KINDS: readonly RegExp[] = [
-  /embed|rerank|moderation|guard|minilm|paraphrase|\b(bge|gte|e5)-/i,
-  /whisper|tts|speech|voice|audio|transcri|realtime|music/i,
-  /image|dall-e|diffusion|flux|kolors|video|sora|\bveo|\bwan\d/i,
-  // These only write on.
-  /babbage|davinci|turbo-instruct/i,
-];
-
 const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
-  listConfiguredModels(providers).find(
-    ({ isRuntimeAvailable, modelId }) =>
-      isRuntimeAvailable && !OTHER_KINDS.some((kind) => kind.test(modelId)),
-  );
+  listConfiguredModels(providers).find(({ isRuntimeAvailable }) => isRuntimeAvailable);
 
 /**
  * The first model that the user connects answers wherever only scripts did; when the last one is gone, scripts do again.

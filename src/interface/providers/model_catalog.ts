@@ -6,6 +6,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
+import { canTalk } from '../../shared/talking_models';
 import { requireSuccess } from '../data/require_success';
 import type { ProviderCatalog } from '../models/provider_model_objects';
 import { inferModelWireProtocol } from '../models/wire_protocol';
@@ -66,14 +67,16 @@ interface ManualModel {
   protocol: string;
 }
 
-/** Whether there is nothing left to declare of a model. Without a category it is one that writes text. */
+/** Whether there is nothing left to declare of a model. */
 export const isListedModel = (
   { modelObjects = [] }: ProviderRecord,
   { modelId, category, protocol }: ManualModel,
 ): boolean =>
   modelObjects.some(
     (entry) =>
-      entry.id === modelId && protocolOf(entry) === protocol && (entry.category || 'text') === category,
+      entry.id === modelId &&
+      protocolOf(entry) === protocol &&
+      (category === 'text' ? canTalk(entry) : entry.category === category),
   );
 
 /** The catalog with one more model; throws what is wrong with it. */
