@@ -16,6 +16,7 @@ import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { router } from '../navigation/router';
 import type { CapabilityItem } from '../providers/capability_item';
 import { ProviderBindModal } from '../providers/provider_bind_modal';
+import { findProviderByName } from '../providers/workflow_mapping';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
@@ -257,11 +258,12 @@ export function SpaceMemoryPage() {
 
   function drawDetail(): ReactNode {
     if (detail?.kind === 'provider') {
-      const provider = providers.find(({ name }) => name === detail.name);
+      const provider = findProviderByName(providers, detail.name);
       return (
         provider && (
           <ProviderDrawer
-            key={provider.name}
+            // Under another name, too, it keeps what is typed.
+            key={detail.name}
             provider={provider}
             categoryId={category.id}
             onClose={closeDetail}

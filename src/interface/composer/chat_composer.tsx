@@ -103,6 +103,7 @@ export function ChatComposer(props: ChatComposerProps) {
           resumeContext={props.queueResumeContext}
           onQueueCountChange={props.onQueueCountChange}
           onEmptied={composer.draft.focus}
+          onEditOvertaken={composer.takeText}
         />
       )}
       <Popover open={menu !== null && isWriting}>

@@ -111,6 +111,12 @@ export function createComposer(firstHost: ChatComposerProps) {
     draft.setText(appendWord(getText().trimEnd(), text), false);
   });
 
+  /** The user goes on with a text that stood elsewhere. */
+  function takeText(text: string): void {
+    const before = getText().trimEnd();
+    draft.setText(before ? `${before}\n${text}` : text, true);
+  }
+
   function runCommand({ id }: SlashCommand): void {
     const before = textBeforeCommand(getText());
     if (id === 'file' || id === 'skill') {
@@ -151,6 +157,7 @@ export function createComposer(firstHost: ChatComposerProps) {
     voice,
     arrival: files.arrival,
     submit,
+    takeText,
 
     /** What the screen says now; its callbacks are always the latest ones. */
     host: () => host,

@@ -137,7 +137,8 @@ export const findProviderByName = (
   wanted: string,
 ): ProviderRecord | undefined =>
   providers.find(({ name }) => name === wanted) ??
-  providers.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
+  providers.find(({ name }) => name.toLowerCase() === wanted.toLowerCase()) ??
+  providers.find(({ formerNames }) => formerNames?.includes(wanted));
 
 const workflowMappingsEqual = (stored: unknown, saved: readonly ParameterMapping[]): boolean =>
   Array.isArray(stored) &&

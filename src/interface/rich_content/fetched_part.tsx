@@ -1,6 +1,7 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
 import { messageOf } from '../../shared/api/failure';
 import { Button } from '../design/button';
+import { unsavedWork } from '../design/unsaved_work';
 import { useInLocale } from '../texts/bilingual_text';
 
 function FailedPart({ message }: { message: string }) {
@@ -12,7 +13,7 @@ function FailedPart({ message }: { message: string }) {
       className="m-auto flex flex-col items-center gap-item-gap p-panel text-sm"
     >
       {inLocale({ zh: '这部分内容未能加载。', en: 'This part could not be loaded.' })}
-      <Button variant="outline" size="xs" onClick={() => window.location.reload()}>
+      <Button variant="outline" size="xs" onClick={() => unsavedWork.leave(() => window.location.reload())}>
         {inLocale({ zh: '重新加载窗口', en: 'Reload the window' })}
       </Button>
     </div>

@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import { Component, type ReactNode } from 'react';
 import { messageOf } from '../../shared/api/failure';
 import { PlainButton } from '../design/plain_button';
+import { unsavedWork } from '../design/unsaved_work';
 import { useShellTexts } from '../navigation/shell_texts';
 
 interface ScreenFailureProps {
@@ -28,7 +29,11 @@ export function ScreenFailure({ routeId, message, onBack }: ScreenFailureProps) 
             {texts.back}
           </PlainButton>
         )}
-        <PlainButton variant="outline" size="sm" onClick={() => window.location.reload()}>
+        <PlainButton
+          variant="outline"
+          size="sm"
+          onClick={() => unsavedWork.leave(() => window.location.reload())}
+        >
           {texts.reload}
         </PlainButton>
       </div>

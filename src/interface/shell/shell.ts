@@ -1,6 +1,7 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { ComponentType } from 'react';
 import { handFocusTo } from '../design/focus_handover';
+import { unsavedWork } from '../design/unsaved_work';
 import { activeRoute, toKeepAliveRouteId } from '../navigation/active_route';
 import {
   canGoBack,
@@ -43,7 +44,9 @@ export function createShell(areas: Areas) {
     reload: () => window.location.reload(),
   });
   const reloadForMissingFile = (routeId: string) => {
-    reloadWhenIndexServed(routeId, () => toKeepAliveRouteId(currentRouteId.get()) === routeId);
+    const isShown = () => toKeepAliveRouteId(currentRouteId.get()) === routeId;
+    // With something unsaved the user decides, who sees what is wrong.
+    reloadWhenIndexServed(routeId, () => isShown() && unsavedWork.find().length === 0);
   };
   const isWindowShown = waitForPaint();
   const railSection = createRailSection(currentRouteId);

@@ -28,7 +28,7 @@ import {
   toProviderDriverPresets,
 } from '../../providers/provider_presets';
 import { createUnfinishedEntries, UnfinishedEntries } from '../../providers/unfinished_entries';
-import { saveProviderModelMapping } from '../../providers/workflow_mapping';
+import { findProviderByName, saveProviderModelMapping } from '../../providers/workflow_mapping';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';
@@ -68,7 +68,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
 
   const [detail] = useState(() => {
     const current = () =>
-      capabilityCatalog.state.get().providers.find(({ name }) => name === provider.name) ?? provider;
+      findProviderByName(capabilityCatalog.state.get().providers, provider.name) ?? provider;
     return createProviderDetail({
       getProvider: current,
       getDriver: () => findProviderDriver(current(), capabilityCatalog.state.get().drivers),

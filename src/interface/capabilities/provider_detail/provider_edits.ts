@@ -86,7 +86,8 @@ export function describeProviderChange(
   edits: ProviderEdits,
 ): ProviderSaveInput | null {
   const isOwn = isOwnProvider(provider);
-  const name = isOwn ? edits.name.trim() : provider.name;
+  // It may have got another name elsewhere meanwhile.
+  const name = isOwn && edits.name !== opened.name ? edits.name.trim() : provider.name;
   const displayName = edits.displayName.trim();
   const endpoint = (driver?.fixedBaseUrl && driver.defaultBaseUrl) || edits.endpoint.trim();
   const proxy = edits.proxy.trim();

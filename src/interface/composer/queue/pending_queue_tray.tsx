@@ -9,7 +9,7 @@ import {
   Pencil,
   Trash2,
 } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { QUEUE_CONSUMPTION_MODES, type QueueItem } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -189,6 +189,8 @@ interface PendingQueueTrayProps {
   onQueueCountChange?(count: number): void;
   /** The user has deleted the last message that waited. */
   onEmptied?(): void;
+  /** The message was sent before its new text was saved. */
+  onEditOvertaken?(text: string): void;
 }
 
 /** The messages that wait for the running turn to end. */
@@ -199,9 +201,14 @@ export function PendingQueueTray({
   resumeContext,
   onQueueCountChange,
   onEmptied,
+  onEditOvertaken,
 }: PendingQueueTrayProps) {
   const t = useMessages();
-  const tray = useMemo(() => createQueueTray({ sessionId, projectId, scope }), [sessionId, projectId, scope]);
+  const overtake = useEffectEvent((text: string) => onEditOvertaken?.(text));
+  const tray = useMemo(
+    () => createQueueTray({ sessionId, projectId, scope, onEditOvertaken: (text) => overtake(text) }),
+    [sessionId, projectId, scope],
+  );
   useEffect(() => tray.start(), [tray]);
   const { queue, edit, isBusy, error } = useStore(tray.state);
   const [isExpanded, setIsExpanded] = useState(true);

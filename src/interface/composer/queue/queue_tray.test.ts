@@ -22,6 +22,7 @@ let bridge: ScriptedBridge;
 let tray: QueueTray;
 let stop: () => void;
 const read = vi.fn(async () => state);
+const overtaken: string[] = [];
 
 beforeEach(async () => {
   read.mockReset().mockResolvedValue(state);
@@ -35,7 +36,8 @@ beforeEach(async () => {
     queueSetConsumptionMode: async () => state,
     assistantQueueState: async () => ({}),
   });
-  tray = createQueueTray(owner);
+  overtaken.length = 0;
+  tray = createQueueTray({ ...owner, onEditOvertaken: (text) => void overtaken.push(text) });
   stop = tray.start();
   await vi.waitFor(() => expect(tray.state.get().queue).toBe(state));
 });
@@ -51,7 +53,7 @@ it('shows what waits in its order and moves a message past its neighbour', async
   expect(bridge.calls.slice(1)).toEqual([['queueReorder', { ...owner, orderedIds: ['a', 'c', 'b'] }]]);
 });
 
-it('rewrites a message, and gives an edit up when its message is sent', async () => {
+it('rewrites a message, and hands on what is left of an edit when its message is sent', async () => {
   tray.startEdit(item('b', 2));
   tray.changeEdit('  ');
   await tray.saveEdit();
@@ -63,8 +65,12 @@ it('rewrites a message, and gives an edit up when its message is sent', async ()
   expect(listWaitingItems(tray.state.get().queue)[1]?.content).toBe('new');
 
   tray.startEdit(item('c', 3));
+  tray.changeEdit('changed');
   bridge.push('onQueueUpdated', { ...state, items: [item('c', 3, 'delivering')] });
-  expect(tray.state.get().edit).toBeNull();
+  // Only what the user has written is worth to be kept.
+  tray.startEdit(item('b', 2));
+  bridge.push('onQueueUpdated', { ...state, items: [] });
+  expect([tray.state.get().edit, overtaken]).toEqual([null, ['changed']]);
 });
 
 it('shows why a change failed until the next news', async () => {

@@ -48,7 +48,7 @@ export type QueueResumeContext = Pick<
 interface QueueTrayState {
   queue: QueueState | null;
   /** The message that is being rewritten, and its new text. */
-  edit: { queueItemId: string; text: string } | null;
+  edit: { queueItemId: string; before: string; text: string } | null;
   isBusy: boolean;
   error: string;
 }
@@ -71,13 +71,15 @@ const assistantQueue: typeof teamQueue = {
 };
 
 interface QueueOwner {
+  /** Gets the new text of a message that is sent before the text is saved. */
+  onEditOvertaken?(text: string): void;
   sessionId: string;
   projectId: string;
   scope?: QueueScope;
 }
 
 /** The queue of one session as the user sees and changes it; the daemon keeps it. */
-export function createQueueTray({ sessionId, projectId: givenProject, scope }: QueueOwner) {
+export function createQueueTray({ sessionId, projectId: givenProject, scope, onEditOvertaken }: QueueOwner) {
   const isAssistant =
     (scope ?? (givenProject === ASSISTANT_PROJECT_ID ? 'assistant' : 'team')) === 'assistant';
   const projectId = isAssistant ? ASSISTANT_PROJECT_ID : givenProject;
@@ -96,6 +98,7 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
       ({ queueItemId, status }) => queueItemId === edit?.queueItemId && status === 'pending',
     );
     change({ queue, edit: isStillPending ? edit : null, ...members });
+    if (edit && !isStillPending && edit.text !== edit.before) onEditOvertaken?.(edit.text);
   }
 
   function applyItem(item: QueueItem): void {
@@ -165,7 +168,7 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
     },
 
     startEdit: ({ queueItemId = '', content = '' }: QueueItem) =>
-      change({ edit: { queueItemId, text: content }, error: '' }),
+      change({ edit: { queueItemId, before: content, text: content }, error: '' }),
     changeEdit(text: string): void {
       const { edit } = state.get();
       if (edit) change({ edit: { ...edit, text } });

@@ -130,6 +130,20 @@ export function createKnowledgeStore(
   const showDoc = (doc: TeamKnowledgeDoc | null, versions = state.get().versions) =>
     change({ doc, versions, formRevision: state.get().formRevision + 1 });
 
+  /** A document that is gone elsewhere can be written anew from what was typed of it. */
+  function saveForNewDoc(docId: string | undefined, error: unknown): Partial<KnowledgeState> | undefined {
+    const typed = drafts.get(draftKey(docId));
+    if (!docId || failureDetails(error).status !== 404 || !typed || !hasUnsavedText(typed)) return undefined;
+    const { deletedElsewhere, deletedBesideNew } = getKnowledgeTexts();
+    const newDoc = drafts.get(draftKey(undefined));
+    if (newDoc && hasUnsavedText(newDoc)) return { formError: deletedBesideNew };
+    drafts.delete(draftKey(docId));
+    drafts.set(draftKey(undefined), { base: null, fields: typed.fields });
+    setCreating(true);
+    select(null);
+    return { ...NO_MESSAGES, doc: null, versions: [], isHistoryOpen: false, formError: deletedElsewhere };
+  }
+
   /** A silent load changes what is there, and leaves alone what the user is typing. */
   async function loadDoc(docId: string, { isSilent = false } = {}): Promise<void> {
     const isLatest = startDocLoad();
@@ -144,8 +158,9 @@ export function createKnowledgeStore(
     } catch (error) {
       if (!isLatest()) return;
       docRepeats.noteFailure();
-      if (!isSilent) showDoc(null, []);
-      change({ isDocLoading: false, docError: formatErrorMessage(error) });
+      const rescue = saveForNewDoc(docId, error);
+      if (!isSilent && !rescue) showDoc(null, []);
+      change({ isDocLoading: false, docError: formatErrorMessage(error), ...rescue });
     }
   }
 
@@ -308,7 +323,11 @@ export function createKnowledgeStore(
           change({ notice: docId ? notices.saved(currentVersion) : notices.created(currentVersion) });
           await reloadAll(doc.docId);
         },
-        (error) => ({ formError: formatErrorMessage(error), hasConflict: isConflict(error) }),
+        (error) =>
+          saveForNewDoc(docId, error) ?? {
+            formError: formatErrorMessage(error),
+            hasConflict: isConflict(error),
+          },
       ),
 
     /** Gives up what was typed for the latest version. */

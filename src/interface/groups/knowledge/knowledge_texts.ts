@@ -53,6 +53,8 @@ const chinese = {
   saveNew: '创建条目',
   saveVersion: '保存新版本',
   conflict: '该条目已被其他会话或后台沉淀更新（版本冲突），请先重新加载最新版本后再合并保存。',
+  deletedElsewhere: '该条目已在别处删除。保存会将其重新创建。',
+  deletedBesideNew: '该条目已在别处删除。请先保存或放弃另一个新条目，再将其重新创建。',
   reloadLatest: '重新加载最新版本',
   sourceGoals: '来源目标：',
   title: '标题',
@@ -160,6 +162,9 @@ const english: KnowledgeTexts = {
   saveVersion: 'Save as new version',
   conflict:
     'This document has a newer version, by someone else or from a finished goal. Load it, then add your changes again.',
+  deletedElsewhere: 'This document was deleted elsewhere. Save to create it anew.',
+  deletedBesideNew:
+    'This document was deleted elsewhere. Save or discard the other new document first, then create it anew.',
   reloadLatest: 'Load the latest version',
   sourceGoals: 'From goals:',
   title: 'Title',

@@ -70,6 +70,16 @@ it('writes one change after another and ends where the user ended', async () => 
   expect(settings.state.get()).toMatchObject({ lastUndo: null, savedMessage: '已撤销 · 修改项目组职责' });
 });
 
+it('takes back that the user has given up duties', async () => {
+  const { settings } = openSettings();
+  const duties = () => settings.state.get().draft.description;
+  settings.typeDescription('校对全部文稿');
+  settings.resetDescriptionDraft();
+  expect(duties()).toBe('');
+  await settings.undoLastChange();
+  expect(duties()).toBe('校对全部文稿');
+});
+
 it('saves to its own group what was confirmed before another one was opened', async () => {
   const { settings, saved } = openSettings();
   settings.typeTitle('新名');

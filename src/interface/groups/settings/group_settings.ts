@@ -394,7 +394,17 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
     },
 
     typeDescription: (description: string) => changeDraft({ description }),
+    /** The text may be long: it can be taken back. */
     resetDescriptionDraft(): void {
+      const { description } = state.get().draft;
+      const valueIn = (now: Team) => now.description;
+      const lastUndo = {
+        label: getSettingsTexts().changes.description,
+        valueIn,
+        undo: async () => changeDraft({ description }),
+        written: stableStringify(valueIn(state.get().server)),
+      };
+      if (description !== serverDraft().description) change({ lastUndo });
       changeDraft({ description: serverDraft().description });
       clearNotice();
       change({ error: null, titleError: '' });

@@ -24,7 +24,7 @@ export function createKnowledgeService(docs: readonly TeamKnowledgeDoc[] = []) {
   }
   function requireDoc(docId: string): StoredDoc {
     const found = stored.get(docId);
-    if (!found) throw new Error(`HTTP 404 NOT_FOUND [req_1] Document not found: ${docId}`);
+    if (!found) throw new Failure(`HTTP 404 NOT_FOUND [req_1] Document not found: ${docId}`, { status: 404 });
     return found;
   }
   for (const doc of docs) put({ status: 'active', ...doc });
