@@ -22,6 +22,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { Switch } from './switch';
 import { useTabRow } from './tab_row';
 import { Textarea } from './textarea';
+import { unsavedWork } from './unsaved_work';
 
 const rootElement = document.documentElement;
 let root: Root;
@@ -416,6 +417,24 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await expect.element(field).toHaveFocus();
   expect(question.query()).toBeNull();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('tells the window of a form in which something was only chosen', async () => {
+  root.render(
+    <FormDialog onClose={() => {}}>
+      <DialogContent>
+        <DialogTitle>Job</DialogTitle>
+        <Switch testid="on" />
+      </DialogContent>
+    </FormDialog>,
+  );
+  const choice = page.getByTestId('on');
+  await expect.element(choice).toBeVisible();
+  expect(unsavedWork.find()).toEqual([]);
+  await choice.click();
+  expect(unsavedWork.find()).toEqual(['Job']);
+  root.render(null);
+  await expect.poll(() => unsavedWork.find()).toEqual([]);
 });
 
 it('gives clicks and keys back as soon as a layer begins to fade', async () => {

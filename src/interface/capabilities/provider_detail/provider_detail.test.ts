@@ -139,3 +139,21 @@ it('takes over the address where a test has found the service, and forgets the t
   detail.edit({ apiKey: 'k' });
   expect(detail.state.get().pingStatus).toBe('idle');
 });
+
+it('saves to a provider that has got another name elsewhere meanwhile', async () => {
+  let provider = own;
+  const saveProvider = vi.fn(async ({ proxy }: ProviderSaveInput) => {
+    provider = { ...provider, proxy };
+  });
+  const detail = createProviderDetail({
+    getProvider: () => provider,
+    getDriver: () => undefined,
+    saveProvider,
+    reloadProviders: async () => [provider],
+    testConnection: async () => ({ success: true, latencyMs: 1 }),
+  });
+  detail.edit({ proxy: 'http://p' });
+  provider = { ...own, name: 'Ours', formerNames: ['Mine'] };
+  await detail.save();
+  expect(saveProvider).toHaveBeenCalledWith({ name: 'Ours', proxy: 'http://p' });
+});

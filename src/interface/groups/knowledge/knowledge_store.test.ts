@@ -47,3 +47,20 @@ it('keeps what is typed when the page is loaded anew, also of a new document', (
   reloaded.texts.write();
   expect(openPage().store.findDraft(undefined)).toBeUndefined();
 });
+
+it('offers to create a document anew that was deleted elsewhere while it was edited', async () => {
+  const { members, put } = createKnowledgeService();
+  const doc = put({ docId: 'd1', title: 'Release', contentMd: 'Test', status: 'active' });
+  const client = { ...members, onProjectEventChanged: () => () => {} };
+  const drafts = new UnsavedKnowledge(createUnsavedTexts(createMemoryPageStorage()));
+  const store = createKnowledgeStore('t1', client, () => {}, drafts);
+  store.open();
+  await expect.poll(() => store.state.get().doc).toEqual(doc);
+  const fields = { ...readKnowledgeFields(doc), content: 'Test, then tell' };
+  store.keepDraft('d1', { base: doc, fields });
+  await members.deleteTeamKnowledgeDoc({ teamId: 't1', docId: 'd1' });
+  await store.save(buildSaveInput(fields, doc));
+  expect([store.state.get().isCreating, store.findDraft(undefined)]).toEqual([true, { base: null, fields }]);
+  await store.save(buildSaveInput(fields, null));
+  expect(store.state.get().doc).toMatchObject({ title: 'Release', contentMd: 'Test, then tell' });
+});
