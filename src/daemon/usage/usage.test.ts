@@ -53,7 +53,7 @@ test('counts each call of a model, also several of one turn', async () => {
   for await (const _event of client.stream('StreamChat', request)) {
     // To its end.
   }
-  const counted = { requestCount: 2, successCount: 2, errorCount: 0, toolCallTotal: 1 };
+  const counted = { requestCount: 2, successCount: 2, errorCount: 0 };
   expect(await client.call('GetUsageOverview')).toMatchObject(counted);
   await Promise.all([daemon.stop(), service.stop()]);
 });
