@@ -5,7 +5,8 @@ import { byId, eventually, pastePicture } from './harness';
 it('talks to an agent, marks what it says behind the user’s back, and keeps conversations apart', async () => {
   const application = await launchApplication();
   const { page } = application;
-  const click = async (id: string) => (await page.waitForSelector(byId(id), { visible: true }))?.click();
+  // Tries again when the element is drawn anew meanwhile.
+  const click = (id: string) => page.locator(byId(id)).click();
   const say = async (text: string) => {
     await click('agent-user-chat-input');
     await page.keyboard.type(text);
