@@ -11,7 +11,7 @@ export const designTokens = {
      empty-md image-preview settings-radio card-bind task-card-min header-h control-xs control-sm
      control-md control-lg control-xl control-inline field-icon icon-2xs icon-xs icon-sm icon-md
      icon-lg icon-xl icon-hero avatar-sm avatar-md panel panel-header card card-compact card-pad-sm
-     notice-p dialog-pad layout-pad pill-px pill-py tag-py badge-inset empty-y empty-y-lg panel-gap
+     notice-p dialog-pad dialog-footer layout-pad pill-px pill-py tag-py badge-inset empty-y empty-y-lg panel-gap
      card-gap section-gap item-gap item-gap-sm item-gap-xs micro stack control-tight form section hero
      caret hairline dot switch-thumb switch-thumb-offset switch-thumb-sm switch-thumb-offset-sm
      dialog-viewport dialog-viewport-w card-padding spotlight-spread mouse-x mouse-y panel-hint-max
