@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { BlockSplitter } from './block_splitter';
 import { MarkdownDocument } from './markdown_document';
 import { plainText } from './markdown_tree';
-import { completeOpenSyntax } from './open_syntax';
+import { completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
 const answer = `Intro with **bold** text.
 
@@ -133,4 +133,19 @@ test.each([
   ['if a <b and', 'if a <b and'],
 ])('ends %j as %j', (open, complete) => {
   expect(completeOpenSyntax(open)).toBe(complete);
+});
+
+test.each([
+  ['So\n\n$$\n\\frac{a}\n\n{b', 'So\n\n'],
+  ['So\n\\[c^2', 'So\n'],
+  ['\\begin{align}\nf', ''],
+  ['So\n\\beg', 'So\n'],
+  ['then $$d^', 'then '],
+  ['then \\(d^', 'then '],
+  ...['$$a$$ \\(b\\) $5', 'the sign $$ is', '```sh\nkill $$\n/\\(a', '`$$a` b'].map((whole) => [
+    whole,
+    whole,
+  ]),
+])('shows formulas once they are whole: %j', (open, shown) => {
+  expect(withoutOpenFormula(open)).toBe(shown);
 });

@@ -1,7 +1,7 @@
 import { BlockSplitter } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
 import { type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
-import { completeOpenCode, completeOpenSyntax } from './open_syntax';
+import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
 interface Block {
   source: string;
@@ -53,7 +53,8 @@ export class MarkdownDocument {
     this.#complete(completed);
     if (active.trim() === '') return this.#shown;
 
-    const source = this.#splitter.isInsideOpening ? completeOpenCode(active) : completeOpenSyntax(active);
+    const whole = withoutOpenFormula(active);
+    const source = this.#splitter.isInsideOpening ? completeOpenCode(whole) : completeOpenSyntax(whole);
     const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : 'growing');
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
     return [...this.#shown, this.#activeNodes];

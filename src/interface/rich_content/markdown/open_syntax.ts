@@ -1,4 +1,5 @@
 import { ARITHMETIC } from './markdown_syntax';
+import { CODE } from './preprocess_markdown';
 
 /** A line that is only a mark yet: the text above it would flash up as a heading or lose its end. */
 const BARE_MARK =
@@ -13,6 +14,21 @@ const OPEN_LINK = /(?<!\w)\[((?!\^|\d+\]?$)[^[\]\n]+)(?:\](?:\([^)\n]*)?)?$/;
 /** Longer than any line that somebody reads at once. */
 const REACH = 1000;
 const CODE_SPAN = /(`+)[^`\n]+\1/g;
+
+const WHOLE_FORMULA =
+  /\$\$(?:(?!\$\$)[\s\S]){1,4000}\$\$|\\\[[\s\S]{1,4000}?\\\]|\\\([\s\S]{1,4000}?\\\)|\\begin\{(\w+\*?)\}[\s\S]*?\\end\{\1\}/g;
+/** Over several lines only where it begins one. Also the first of its marks at the text's end. */
+const OPEN_FORMULA =
+  /(?<=^|\n)[ \t]*(?:(?:\$\$|\\\[|\\begin\{\w+\*?\})[\s\S]{0,4000}|\$|\\(?:b[a-z]*(?:\{\w*\*?)?)?)$|(?:\$\$(?![\s$])|\\\()[^\n]{0,4000}$/;
+
+const blank = (text: string): string => ' '.repeat(text.length);
+
+/** Nobody reads the source of a formula: it shows once it is whole. */
+export function withoutOpenFormula(block: string): string {
+  if (!/\$\$|\\[[(b]|[$\\]$/.test(block)) return block;
+  const start = block.replace(CODE, blank).replace(WHOLE_FORMULA, blank).search(OPEN_FORMULA);
+  return start < 0 ? block : block.slice(0, start);
+}
 
 /** Whether the line's last such mark has opened something, with words behind it. */
 function isOpen(line: string, mark: string): boolean {

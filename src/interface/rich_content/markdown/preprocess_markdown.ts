@@ -1,5 +1,5 @@
 /** A fence up to its end or, while it is still open, the end of the text; or code within a line. */
-const CODE =
+export const CODE =
   /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[^\n]*(?:\n(?![ \t>]*\1)[^\n]*)*(?:\n[^\n]*|$)|`+[^`\n]+`+/gm;
 
 const SKILL_TAG =

@@ -19,13 +19,14 @@ interface MathFormulaProps {
 export function MathFormula({ text, isDisplay }: MathFormulaProps) {
   const place = useRef<HTMLSpanElement>(null);
   const [isReady, setIsReady] = useState(typeset !== null);
+  const [hasFailed, setHasFailed] = useState(false);
 
   useEffect(() => {
     if (!isReady)
       loadTypesetter().then(
         () => setIsReady(true),
-        () => {},
-      ); // The source stays readable.
+        () => setHasFailed(true),
+      );
   }, [isReady]);
 
   useLayoutEffect(() => {
@@ -37,7 +38,7 @@ export function MathFormula({ text, isDisplay }: MathFormulaProps) {
 
   return (
     <span className="math-formula" data-display={isDisplay || undefined}>
-      {isReady ? <span ref={place} /> : <code>{text}</code>}
+      {hasFailed ? <code>{text}</code> : <span ref={place} />}
     </span>
   );
 }
