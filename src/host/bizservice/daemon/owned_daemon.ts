@@ -104,10 +104,16 @@ export class OwnedDaemon {
 
   private shareStartup(start: Promise<DaemonEndpoint>): Promise<DaemonEndpoint> {
     const shared = start
-      .catch((error) => {
-        this.lastFailure = { at: performance.now(), error };
-        throw error;
-      })
+      .then(
+        (endpoint) => {
+          this.lastFailure = undefined;
+          return endpoint;
+        },
+        (error) => {
+          this.lastFailure = { at: performance.now(), error };
+          throw error;
+        },
+      )
       .finally(() => {
         if (this.startup === shared) this.startup = undefined;
       });

@@ -37,3 +37,18 @@ test('a silent child fails the start in time and is killed when it ignores the r
     ['Daemon process terminated unexpectedly with code=null signal=SIGKILL. Details: deaf'],
   ]);
 });
+
+test('what a daemon printed while it started is no reason for its later end', async () => {
+  const child = spawn(process.execPath, [
+    '-e',
+    `console.error("port taken, trying the next one");
+    setTimeout(() => console.log("TESSARIN_DAEMON_READY http://127.0.0.1:4100 "), 100);
+    process.stdin.once("data", () => process.exit(3));`,
+  ]);
+  const onExited = vi.fn();
+  await followDaemonStart(child, onExited);
+  child.stdin.write('end');
+  await vi.waitFor(() =>
+    expect(onExited).toHaveBeenCalledWith('Daemon process terminated unexpectedly with code=3 signal=null.'),
+  );
+});

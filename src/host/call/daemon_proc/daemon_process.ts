@@ -7,6 +7,8 @@ import type { DaemonCommand } from './daemon_path_resolver';
 const MAX_OUTPUT_CHARS = 8192;
 const KEPT_OUTPUT_CHARS = 4096;
 const STARTUP_LIMIT_MS = 30_000;
+/** What a running daemon printed longer ago has nothing to do with its end. */
+const LAST_WORDS_MS = 5000;
 const TERMINATION_LIMIT_MS = 3000;
 const KILL_LIMIT_MS = 1000;
 const LAST_WORDS_LIMIT_MS = 200;
@@ -38,7 +40,12 @@ export function followDaemonStart(
     let isSettled = false;
     let output = '';
     let errorOutput = '';
+    let printedAt = 0;
+    const forgetOldOutput = () => {
+      if (isSettled && performance.now() - printedAt > LAST_WORDS_MS) errorOutput = '';
+    };
     const describe = (message: string) => {
+      forgetOldOutput();
       const detail = errorOutput.trim();
       return detail ? `${message} Details: ${detail}` : message;
     };
@@ -64,13 +71,16 @@ export function followDaemonStart(
       }
       try {
         const daemonUrl = validateLocalDaemonUrl(address);
+        errorOutput = '';
         settle(() => resolve(daemonUrl));
       } catch (error) {
         fail(`Daemon emitted invalid readiness URL: ${messageOf(error)}`);
       }
     });
     child.stderr.setEncoding('utf8').on('data', (chunk: string) => {
+      forgetOldOutput();
       errorOutput = keepTail(errorOutput + chunk);
+      printedAt = performance.now();
     });
     child.stdin.on('error', () => {}); // The child may close its end first.
     child.on('error', (error) => fail(`Failed to spawn owned daemon: ${error.message}`));

@@ -285,7 +285,7 @@ export class DaemonConnection {
     if (this.channel?.state !== 'Connected') return undefined;
     // A connect or reconnect under way reports itself, once the window will hear of events again.
     if (this.currentState === 'error' || this.currentState === 'disconnected') {
-      this.changeState('connected', this.error);
+      this.changeState('connected', null);
     }
     return this.channel;
   }
