@@ -11,7 +11,7 @@ import {
   getPendingApprovals,
   listAssistantSessions,
 } from '../data/session_operations';
-import { notify, toastError } from '../design/notify';
+import { describeReadFailure, notify } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
 import {
@@ -111,7 +111,10 @@ export function createAssistantChat() {
     }),
     getPendingApprovals,
     onHistoryFailure(error, isRepeated) {
-      if (!isRepeated) toastError(error, 'Failed to load assistant history');
+      if (!isRepeated)
+        notify.error(
+          describeReadFailure({ zh: '助理对话', en: 'the conversation with the assistant' }, error),
+        );
     },
   });
   const sessions = createAssistantSessions({

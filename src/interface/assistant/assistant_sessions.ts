@@ -1,7 +1,7 @@
 import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { createAssistantSession, listAssistantSessions } from '../data/session_operations';
-import { toastError } from '../design/notify';
+import { describeReadFailure, notify, toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
 import { createReadRepeats } from '../stores/read_repeats';
 
@@ -51,7 +51,8 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
       if (next) showSession(next.sessionId);
     } catch (error) {
-      if (repeats.noteFailure()) toastError(error, 'Failed to load assistant sessions');
+      if (repeats.noteFailure())
+        notify.error(describeReadFailure({ zh: '助理会话', en: 'the assistant’s conversations' }, error));
       return;
     }
     repeats.end();

@@ -5,7 +5,7 @@ import type { Expert } from '../../shared/api/space_settings';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { getProviderDetails, listProviderDrivers } from '../data/provider_operations';
 import { getExperts } from '../data/space_settings_operations';
-import { formatErrorMessage } from '../design/notify';
+import { describeReadFailure, formatErrorMessage } from '../design/notify';
 import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { changerOf } from '../stores/change_state';
@@ -164,7 +164,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     if (!isQuiet) change({ areExpertsLoading: true, expertsError: null });
     const result = await surroundings.getExperts().then(
       (experts) => ({ experts, expertsError: null }),
-      (error) => ({ expertsError: formatErrorMessage(error) }),
+      (error) => ({ expertsError: describeReadFailure({ zh: '专家', en: 'the experts' }, error) }),
     );
     if (ownSpaceId !== spaceId) return;
     if ('experts' in result) {

@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useLayoutEffect, useRef, useState } fro
 import { Dialog } from './dialog';
 import { FormEdits } from './form_edits';
 import { useLeaveQuestion } from './leave_question';
+import { useSlowSaveNotice } from './saving';
 
 interface FormDialogProps {
   open?: boolean;
@@ -21,6 +22,7 @@ export function FormDialog({
   onClose,
   children,
 }: FormDialogProps) {
+  useSlowSaveNotice(isSaving);
   const title = useRef<HTMLHeadingElement>(null);
   const isEdited = useRef(false);
   const [noteEdit] = useState(() => () => {

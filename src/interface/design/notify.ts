@@ -1,4 +1,5 @@
 import { type ExternalToast, toast } from 'sonner';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { describeFailure, unknownFailure } from '../texts/failure_text';
 
 interface ErrorToastOptions extends Omit<ExternalToast, 'id' | 'description'> {
@@ -66,6 +67,8 @@ export const notify = {
     return show('error', message, typeof second === 'string' ? { description: second } : second);
   },
   info: (message: string, description?: string) => show('info', message, { description }),
+  /** Stays until it is dismissed. */
+  lasting: (message: string) => show('info', message, { duration: Number.POSITIVE_INFINITY }),
   warning: (message: string, description?: string) => show('warning', message, { description }),
   promise: toast.promise,
   dismiss,
@@ -76,6 +79,10 @@ export const notify = {
 export function formatErrorMessage(failure: unknown, fallback = unknownFailure()): string {
   return describeFailure(failure) || fallback;
 }
+
+/** Names what couldn't be read, since the reason alone may be that of anything on the screen. */
+export const describeReadFailure = (what: BilingualText, failure: unknown): string =>
+  inLocale({ zh: `${what.zh}读取失败：`, en: `Couldn’t load ${what.en}: ` }) + formatErrorMessage(failure);
 
 export function toastError(failure: unknown, fallback?: string): string | number {
   return notify.error(formatErrorMessage(failure, fallback));

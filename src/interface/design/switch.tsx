@@ -1,8 +1,10 @@
 import { cva } from 'class-variance-authority';
+import { LoaderCircle } from 'lucide-react';
 import { Switch as Kit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
+import { useSaving } from './saving';
 import type { TestIdProps } from './test_id';
 
 const trackVariants = cva(
@@ -27,10 +29,14 @@ const thumbVariants = cva(
   },
 );
 
-interface SwitchProps extends Omit<ComponentProps<typeof Kit.Root>, 'asChild' | 'children'>, TestIdProps {
+interface SwitchProps
+  extends Omit<ComponentProps<typeof Kit.Root>, 'asChild' | 'children' | 'onCheckedChange'>,
+    TestIdProps {
   size?: 'default' | 'sm';
+  onCheckedChange?(checked: boolean): unknown;
 }
 
+/** Where `onCheckedChange` answers a promise, the switch shows that its change is on its way. */
 export function Switch({
   size = 'default',
   className,
@@ -39,18 +45,22 @@ export function Switch({
   'data-testid': testId = testid,
   ...rest
 }: SwitchProps) {
-  const change = useFormEdit(onCheckedChange);
+  const [isSaving, follow] = useSaving();
+  const change = useFormEdit((checked: boolean) => follow(onCheckedChange?.(checked)));
   return (
     <Kit.Root
       data-slot="switch"
       data-switch-root=""
       data-size={size}
       data-testid={testId || undefined}
+      aria-busy={isSaving || undefined}
       className={mergeClasses(trackVariants({ size }), className)}
       onCheckedChange={change}
       {...rest}
     >
-      <Kit.Thumb data-slot="switch-thumb" className={thumbVariants({ size })} />
+      <Kit.Thumb data-slot="switch-thumb" className={thumbVariants({ size })}>
+        {isSaving && <LoaderCircle aria-hidden className="size-full animate-spin text-muted-foreground" />}
+      </Kit.Thumb>
     </Kit.Root>
   );
 }

@@ -48,7 +48,7 @@ it('reads once for all who ask, keeps the lists when a reload fails, and reads a
   const failing = store.refreshExtensions({ force: true });
   await answer(new Error('down'));
   await failing;
-  expect(shown()).toEqual(['@a.b', false, 'down']);
+  expect(shown()).toEqual(['@a.b', false, '插件读取失败：down']);
 
   store.refreshExtensions({ force: true });
   // Something was installed meanwhile, which the running read may not know of.

@@ -1,7 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
-import { formatErrorMessage } from '../design/notify';
+import { describeReadFailure } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import { createReadRepeats } from '../stores/read_repeats';
@@ -98,7 +98,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
     } catch (error) {
       if (!isLatest()) return;
       repeats.noteFailure();
-      change({ bundlesError: formatErrorMessage(error) });
+      change({ bundlesError: describeReadFailure({ zh: '插件', en: 'the extensions' }, error) });
     }
   }
 

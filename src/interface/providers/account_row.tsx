@@ -12,7 +12,7 @@ interface AccountRowProps {
   /** None when the provider has no quota. */
   quota: AccountQuota | null;
   onPrefer: () => void;
-  onToggle: (enabled: boolean) => void;
+  onToggle: (enabled: boolean) => unknown;
   onRemove: () => void;
 }
 

@@ -20,7 +20,7 @@ interface ProviderGroupCardProps {
   /** For providers that share their display name. */
   showInstanceMeta?: boolean;
   onRefreshQuota?: () => void;
-  onToggle?: (enabled: boolean) => void;
+  onToggle?: (enabled: boolean) => unknown;
   onConfigure?: () => void;
 }
 

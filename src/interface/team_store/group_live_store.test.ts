@@ -311,7 +311,7 @@ it('says in the language of the window that an event has begun a turn', async ()
 it('tells why a conversation could not be read until the daemon is there again', async () => {
   isAway = true;
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
-  expect(store.error.get()).toBe('away');
+  expect(store.error.get()).toBe('对话读取失败：away');
   reconnect();
   expect(store.error.get()).toBe('');
 });

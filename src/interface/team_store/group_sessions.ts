@@ -85,7 +85,8 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
           const { messages, history, sessionId } = session.conversation;
           if (history.pages.get().isLoadingEarlier) toastError(error);
           const isBlank = messages.get().length === 0;
-          if (isBlank && session.teamId === state.team?.id) state.noteFailure(sessionId.get() ?? '', error);
+          if (isBlank && session.teamId === state.team?.id)
+            state.noteFailure(sessionId.get() ?? '', { zh: '对话', en: 'the conversation' }, error);
         },
       }),
     };

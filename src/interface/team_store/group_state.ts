@@ -3,9 +3,10 @@ import type { Agent } from '../../shared/api/agent_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
 import type { Team, TeamGoal, TeamMember } from '../../shared/api/team_records';
-import { formatErrorMessage } from '../design/notify';
+import { describeReadFailure } from '../design/notify';
 import type { Messages } from '../messages/records/message_reading';
 import type { Conversation } from '../session_chat/conversation';
+import type { BilingualText } from '../texts/bilingual_text';
 
 /** Names a conversation of a group: the lead's, or a member's by the member's id. */
 export type OwnerKey = string;
@@ -105,14 +106,14 @@ export class GroupState {
   /** By group and member: the session that is the member's conversation now. */
   private readonly current = new Map<string, GroupSession>();
 
-  noteFailure(what: string, error: unknown): void {
-    this.failures.setKey(what, formatErrorMessage(error));
+  noteFailure(name: string, what: BilingualText, error: unknown): void {
+    this.failures.setKey(name, describeReadFailure(what, error));
   }
 
   /** It could be read after all; without a name, all of it is read anew. */
-  forgetFailure(what?: string): void {
-    if (what === undefined) this.failures.set({});
-    else if (this.failures.get()[what]) this.failures.setKey(what, undefined);
+  forgetFailure(name?: string): void {
+    if (name === undefined) this.failures.set({});
+    else if (this.failures.get()[name]) this.failures.setKey(name, undefined);
   }
 
   /** Answers whether the window still shows the same group as now. */

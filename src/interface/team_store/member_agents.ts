@@ -96,7 +96,7 @@ export function createMemberAgents(state: GroupState) {
     } catch (error) {
       if (!isCurrent()) return;
       repeats.noteFailure();
-      state.noteFailure(PROFILES, error);
+      state.noteFailure(PROFILES, { zh: '智能体', en: 'the agents' }, error);
     }
   }
 
@@ -124,7 +124,7 @@ export function createMemberAgents(state: GroupState) {
         projectAgents();
         state.forgetFailure(agentId);
       } catch (error) {
-        if (isCurrent()) state.noteFailure(agentId, error);
+        if (isCurrent()) state.noteFailure(agentId, { zh: '智能体档案', en: 'an agent’s profile' }, error);
       }
     },
   };

@@ -1,11 +1,12 @@
 import { useStore } from '@nanostores/react';
-import { Bot, Folder, Pause, Pencil, Play, Plus, Radio, Trash2 } from 'lucide-react';
+import { Bot, Folder, LoaderCircle, Pause, Pencil, Play, Plus, Radio, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { TriggerEventSource } from '../../shared/api/trigger_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { mergeClasses } from '../design/merge_classes';
+import { useSaving } from '../design/saving';
 import { useMessages } from '../texts/message_formatter';
 import { ListState, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
@@ -33,6 +34,7 @@ interface EventSourceCardProps extends EventSourceActions {
 
 function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCardProps) {
   const t = useMessages();
+  const [isSaving, follow] = useSaving();
   const { id, name, url, enabled, targetType, sessionId } = source;
   const TargetIcon = targetType === 'project' ? Folder : Bot;
   const StatusIcon = enabled ? Play : Pause;
@@ -51,7 +53,8 @@ function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCa
           data-testid={`toggle-event-source-${id}`}
           title={t(enabled ? 'triggers.togglePause' : 'triggers.toggleEnable')}
           aria-label={`${t(enabled ? 'triggers.statusEnabled' : 'triggers.statusPaused')}: ${name}`}
-          onClick={() => controller.toggleEventSource(source)}
+          aria-busy={isSaving || undefined}
+          onClick={() => isSaving || follow(controller.toggleEventSource(source))}
           className={mergeClasses(
             `flex items-center gap-control-tight rounded-full border px-card-pad-sm py-micro font-medium text-2xs
              outline-none transition-colors focus-visible:ring-2 focus-visible:ring-ring`,
@@ -60,7 +63,11 @@ function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCa
               : 'border-border-subtle bg-muted/subtle text-muted-foreground hover:border-border',
           )}
         >
-          <StatusIcon aria-hidden className="size-icon-2xs" />
+          {isSaving ? (
+            <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />
+          ) : (
+            <StatusIcon aria-hidden className="size-icon-2xs" />
+          )}
           {t(enabled ? 'triggers.statusEnabled' : 'triggers.statusPaused')}
         </button>
       </div>

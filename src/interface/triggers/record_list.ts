@@ -1,7 +1,8 @@
 import { atom, readonlyType } from 'nanostores';
-import { formatErrorMessage } from '../design/notify';
+import { describeReadFailure } from '../design/notify';
 import { createRuns } from '../stores/latest_run';
 import { createReadRepeats } from '../stores/read_repeats';
+import type { BilingualText } from '../texts/bilingual_text';
 
 interface RecordListState<Item> {
   /** In the daemon's order; none before its first answer. */
@@ -11,7 +12,10 @@ interface RecordListState<Item> {
 }
 
 /** The daemon's records of one kind, kept in step with single changes. */
-export function createRecordList<Item extends { id: string }>(read: () => Promise<Item[]>) {
+export function createRecordList<Item extends { id: string }>(
+  what: BilingualText,
+  read: () => Promise<Item[]>,
+) {
   const state = atom<RecordListState<Item>>({ items: null, error: null });
   const startRun = createRuns();
   const repeats = createReadRepeats(state, load);
@@ -34,7 +38,7 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
     } catch (error) {
       if (!isLatest()) return;
       repeats.noteFailure();
-      state.set({ items: state.get().items, error: formatErrorMessage(error) });
+      state.set({ items: state.get().items, error: describeReadFailure(what, error) });
     }
   }
 

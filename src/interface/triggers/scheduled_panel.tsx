@@ -3,6 +3,7 @@ import {
   CalendarDays,
   Clock,
   Folder,
+  LoaderCircle,
   type LucideIcon,
   Pause,
   Pencil,
@@ -16,6 +17,7 @@ import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
+import { useSaving } from '../design/saving';
 import { useMessages } from '../texts/message_formatter';
 import { ListState, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
@@ -28,10 +30,12 @@ interface ActionProps {
   label: string;
   /** The trigger's name. */
   subject?: string;
-  onClick(): void;
+  /** Shows that it is under way where it answers a promise. */
+  onClick(): unknown;
 }
 
 function Action({ testid, icon: Icon, label, subject, onClick }: ActionProps) {
+  const [isSaving, follow] = useSaving();
   return (
     <IconButton
       variant="ghost"
@@ -40,9 +44,10 @@ function Action({ testid, icon: Icon, label, subject, onClick }: ActionProps) {
       testid={testid}
       label={subject ? `${label}: ${subject}` : label}
       tip={label}
-      onClick={onClick}
+      aria-busy={isSaving || undefined}
+      onClick={() => isSaving || follow(onClick())}
     >
-      <Icon aria-hidden />
+      {isSaving ? <LoaderCircle aria-hidden className="animate-spin" /> : <Icon aria-hidden />}
     </IconButton>
   );
 }

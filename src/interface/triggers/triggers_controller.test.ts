@@ -54,7 +54,10 @@ it('reads the lists with each connection and keeps what it knows when that fails
   daemonStatus.set(statusOf('reconnecting'));
   daemonStatus.set(statusOf('connected'));
   await vi.waitFor(() =>
-    expect(controller.triggers.get()).toMatchObject({ items: [{ id: 'a' }], error: 'down' }),
+    expect(controller.triggers.get()).toMatchObject({
+      items: [{ id: 'a' }],
+      error: '定时任务读取失败：down',
+    }),
   );
   stop();
 });

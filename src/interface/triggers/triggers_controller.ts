@@ -91,8 +91,11 @@ export function createTriggersController({
   notify,
   formatMessage,
 }: TriggersSurroundings) {
-  const triggers = createRecordList(client.listTriggers);
-  const eventSources = createRecordList(client.listEventSources);
+  const triggers = createRecordList({ zh: '定时任务', en: 'the schedules' }, client.listTriggers);
+  const eventSources = createRecordList(
+    { zh: '事件通道', en: 'the event channels' },
+    client.listEventSources,
+  );
   const newTriggers = createRecordMaker(client.createTrigger, ({ id }, input) =>
     client.updateTrigger({ ...input, id }),
   );

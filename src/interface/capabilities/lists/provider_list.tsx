@@ -18,9 +18,9 @@ import { providerQuotas } from '../provider_quotas';
 const shownName = ({ displayName, name }: ProviderRecord) => (displayName || name).trim();
 
 /** A provider that is switched on or off goes to another list. */
-function toggle(provider: ProviderRecord, isEnabled: boolean): void {
+function toggle(provider: ProviderRecord, isEnabled: boolean): Promise<void> {
   keepFocusPlace();
-  void toggleProviderRecord(provider, isEnabled);
+  return toggleProviderRecord(provider, isEnabled);
 }
 
 interface DisabledRowProps {

@@ -57,7 +57,7 @@ interface PanelSwitchProps {
   testid: string;
   isOn: boolean;
   disabled: boolean;
-  onToggle(isOn: boolean): void;
+  onToggle(isOn: boolean): unknown;
 }
 
 export function PanelSwitch({ text, label, testid, isOn, disabled, onToggle }: PanelSwitchProps) {

@@ -9,7 +9,7 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import { createRecordMaker } from '../../data/record_maker';
 import type * as teamOperations from '../../data/team_operations';
-import { formatErrorMessage } from '../../design/notify';
+import { describeReadFailure, formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import { createReadRepeats } from '../../stores/read_repeats';
@@ -160,7 +160,11 @@ export function createKnowledgeStore(
       docRepeats.noteFailure();
       const rescue = saveForNewDoc(docId, error);
       if (!isSilent && !rescue) showDoc(null, []);
-      change({ isDocLoading: false, docError: formatErrorMessage(error), ...rescue });
+      change({
+        isDocLoading: false,
+        docError: describeReadFailure({ zh: '文档', en: 'the document' }, error),
+        ...rescue,
+      });
     }
   }
 
@@ -205,7 +209,10 @@ export function createKnowledgeStore(
     } catch (error) {
       if (!isLatest()) return;
       listRepeats.noteFailure();
-      change({ isListLoading: false, listError: formatErrorMessage(error) });
+      change({
+        isListLoading: false,
+        listError: describeReadFailure({ zh: '知识库', en: 'the documents' }, error),
+      });
     }
   }
 

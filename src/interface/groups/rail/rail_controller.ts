@@ -104,8 +104,12 @@ export function createRailController(surroundings: RailSurroundings) {
   const { client, getTeam, getConversation, showConversation, correctConversation, activeSessionIdFor } =
     surroundings;
   const teamId = getTeam().id;
-  const schedules = createRecordList(() => client.listTeamSchedules(teamId));
-  const connectors = createRecordList(() => client.listTeamConnectors(teamId));
+  const schedules = createRecordList({ zh: '定时任务', en: 'the scheduled jobs' }, () =>
+    client.listTeamSchedules(teamId),
+  );
+  const connectors = createRecordList({ zh: '连接器', en: 'the connectors' }, () =>
+    client.listTeamConnectors(teamId),
+  );
   const listOf = { schedule: schedules, connector: connectors };
   const state = map<RailState>({
     filter: 'all',

@@ -1,7 +1,7 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
-import { formatErrorMessage } from '../../design/notify';
+import { describeReadFailure } from '../../design/notify';
 import type { Experts } from '../../groups/member_names';
 import { keepSameItems } from '../../messages/records/share_unchanged';
 import { createReadRepeats } from '../../stores/read_repeats';
@@ -13,6 +13,7 @@ import {
 } from '../../stores/space_catalog_cache';
 
 const REFRESH_DELAY_MS = 600;
+const PROJECT_GROUPS = { zh: '项目组', en: 'the project groups' };
 
 /** The project groups of a space, and its experts for their names. */
 export function createGroupCatalogue(spaceId: string) {
@@ -54,7 +55,7 @@ export function createGroupCatalogue(spaceId: string) {
       error.set('');
     } catch (failure) {
       repeats.noteFailure();
-      error.set(formatErrorMessage(failure));
+      error.set(describeReadFailure(PROJECT_GROUPS, failure));
     } finally {
       reading = null;
     }
