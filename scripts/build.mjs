@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { gzipSync } from 'node:zlib';
+import { deflateRawSync, gzipSync } from 'node:zlib';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'dist');
@@ -36,15 +36,60 @@ function fingerprint(folders, files = []) {
   return digest.digest('hex');
 }
 
+/**
+ * Runs in a script that holds its later parts as texts: answers its `require`, which compiles each when it is wanted.
+ * All of them at once would take longer than everything else that happens at the start.
+ */
+function loadPartsFrom(packed, script, ownName, load) {
+  const loaded = { [ownName]: script };
+  const requirePart = (name) => {
+    if (!(name in packed) && !(name in loaded)) return load(name);
+    if (!loaded[name]) {
+      const part = { exports: {} };
+      loaded[name] = part;
+      const { compileFunction, constants } = load('node:vm');
+      const text = load('node:zlib').inflateRawSync(Buffer.from(packed[name], 'base64')).toString();
+      const run = compileFunction(text, ['require', 'module', 'exports'], {
+        filename: name,
+        importModuleDynamically: constants.USE_MAIN_CONTEXT_DEFAULT_LOADER,
+      });
+      run(requirePart, part, part.exports);
+    }
+    return loaded[name].exports;
+  };
+  return requirePart;
+}
+
+/** Makes one file of a script and the parts that it loads later. */
+const inOneFile = {
+  name: 'in-one-file',
+  generateBundle(_options, files) {
+    const script = Object.values(files).find(({ isEntry }) => isEntry);
+    const packed = {};
+    for (const part of Object.values(files)) {
+      if (part === script) continue;
+      packed[`./${part.fileName}`] = deflateRawSync(part.code).toString('base64');
+      delete files[part.fileName];
+    }
+    const values = `${JSON.stringify(packed)}, module, './${script.fileName}', require`;
+    script.code = `#!/usr/bin/env node\nrequire = (${loadPartsFrom})(${values});\n${script.code}`;
+  },
+};
+
 /** One file for Node or for a page's first script, without a page around it; parts that load later lie beside it. */
-async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false, banner = '' }) {
+async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false, plugins = [] }) {
   const { build } = await import('vite');
   await build({
     configFile: false,
     root,
     logLevel: 'warn',
     publicDir: false,
-    define: { 'process.env.NODE_ENV': JSON.stringify('production') },
+    plugins,
+    define: {
+      'process.env.NODE_ENV': JSON.stringify('production'),
+      // Scripts have none; packages that ask for it do without.
+      ...(format === 'cjs' ? { 'import.meta': '{}' } : {}),
+    },
     ...(isNode ? { ssr: { noExternal: true } } : {}),
     build: {
       ssr: isNode ? entry : undefined,
@@ -57,7 +102,6 @@ async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false
         input: join(root, entry),
         output: {
           format,
-          banner,
           entryFileNames: basename(outputFile),
           codeSplitting: hasLaterParts,
           chunkFileNames: '[name].js',
@@ -96,7 +140,8 @@ const targets = {
       await bundle('src/daemon/main.ts', join(folder, 'reraviziv'), {
         format: 'cjs',
         isNode: true,
-        banner: '#!/usr/bin/env node',
+        hasLaterParts: true,
+        plugins: [inOneFile],
       });
       chmodSync(join(folder, 'reraviziv'), 0o755);
       // The project's own manifest makes files ES modules; the daemon is one plain script, also for updates.
