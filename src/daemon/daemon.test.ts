@@ -105,6 +105,7 @@ test('keeps an approved call and a stopped answer across a restart', async () =>
   });
   expect(answer).toEqual({ outcome: 'stopped', stopped: true, success: true });
   expect(typesOf(stopped)).not.toContain('turn_completed');
+  expect(typesOf(stopped)).toContain('cancelled');
 
   const history = await client.call('GetSessionHistory', session);
   expect(history.messages).toMatchObject([

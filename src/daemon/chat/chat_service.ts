@@ -339,8 +339,7 @@ export class ChatService {
     if (end === 'completed') {
       void turn.emit('turn_completed', { completed: { status: end }, contextUsage });
     } else if (end === 'canceled') {
-      // The caller learns of the stop from its own request; a completion here would contradict it.
-      turn.announce('turn_completed', { completed: { status: end }, contextUsage });
+      turn.announceStop({ completed: { status: end }, contextUsage });
     } else if (error instanceof BrokenStream) {
       turn.announce('turn_failed', { error: message, contextUsage });
     } else {

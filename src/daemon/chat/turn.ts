@@ -131,6 +131,13 @@ export class Turn {
     this.events.publish(eventType, this.describe(eventType, fields));
   }
 
+  /** Says that it was stopped: the caller may be another window than the one where the user has stopped it. */
+  announceStop(fields: object): void {
+    const event = this.describe('turn_completed', fields);
+    this.events.publish('turn_completed', event);
+    void this.caller?.send({ ...event, eventType: 'cancelled' });
+  }
+
   private describe(eventType: string, fields: object): object {
     const seq = this.nextSeq;
     this.nextSeq += 1;

@@ -386,6 +386,7 @@ function createAgentsWorkspace(spaceId: string) {
         isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),
+        conversations.followWindows(),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
           creating ? getAgentsTexts().newAgent : nameOf(id),
         ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),

@@ -43,6 +43,7 @@ import {
   setCachedAssistantSessions,
   spaceCatalogCache,
 } from '../stores/space_catalog_cache';
+import { windowNews } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
@@ -183,6 +184,7 @@ export function createAssistantChat() {
       const sessionId = chat.sessionId.get();
       if (!sessionId) return;
       await clearSessionContext({ sessionId, projectId: ASSISTANT_PROJECT_ID });
+      windowNews.tellRenewal({ ownerId: ASSISTANT_PROJECT_ID, sessionId, nextId: sessionId });
       executionTaskPanel.close();
       chat.forget();
     },
@@ -214,6 +216,14 @@ export function createAssistantChat() {
           onAnswer: (text) => sendText(text),
         }),
         followStopRequests(chat.stop),
+        windowNews.onDecision((decision) => {
+          if (decision.sessionId === chat.sessionId.get()) chat.takeDecision(decision);
+        }),
+        windowNews.onRenewal(({ sessionId }) => {
+          if (sessionId !== chat.sessionId.get()) return;
+          executionTaskPanel.close();
+          chat.forget();
+        }),
         models.follow(),
         latestProviders.listen((providers) => providers && models.showProviders(providers)),
         followRoute(),

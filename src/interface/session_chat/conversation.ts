@@ -7,6 +7,7 @@ import {
 import { stopAnswer } from '../messages/stream/answer_end';
 import type { ConversationRules } from '../messages/stream/conversation_rules';
 import { clearPendingSteers } from '../stores/pending_steer_store';
+import { windowNews } from '../stores/window_news';
 import { formatMessage } from '../texts/message_formatter';
 import { createChatHistory, type HistorySource } from './chat_history';
 import { changeMessages, createChatState, endRunningAnswers } from './chat_state';
@@ -68,11 +69,24 @@ export function createConversation(options: ConversationOptions) {
       changeMessages(state, (messages) => applyApprovalDecision(messages, decision));
       try {
         await submitApprovalDecision(decision);
+        const { callId, approvalId } = decision;
+        windowNews.tellDecision({
+          sessionId: state.sessionId.get() ?? '',
+          callId,
+          approvalId: approvalId ?? '',
+          isApproved: decision.decision === 'approved',
+        });
       } catch (error) {
         changeMessages(state, (messages) => withdrawApprovalDecision(messages, decision));
         void history.load();
         throw error;
       }
+    },
+
+    /** The user has decided in another window. */
+    takeDecision({ isApproved, ...call }: { isApproved: boolean; callId: string; approvalId: string }): void {
+      const decision = isApproved ? 'approved' : 'denied';
+      changeMessages(state, (messages) => applyApprovalDecision(messages, { ...call, decision }));
     },
   };
 }

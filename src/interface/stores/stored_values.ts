@@ -48,6 +48,7 @@ export const STORED_VALUES = {
   'tessarin.panel.collapsed.': 'cache',
   'tessarin.seenVersion': 'cache',
   'kyt.debug': 'cache',
+  'tessarin.window_news': 'cache',
 
   'tessarin.reloaded-for.': 'window',
 

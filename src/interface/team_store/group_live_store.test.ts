@@ -8,8 +8,11 @@ import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import type { AnyPart } from '../messages/testing/any_part';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
+import { pageEvents } from '../stores/page_events';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
+import { createMemoryPageStorage } from '../stores/testing/memory_storage';
+import { createWindowNews } from '../stores/window_news';
 import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
@@ -224,6 +227,20 @@ it('keeps the conversation that the user has just opened, though an earlier one 
   answers = [{ sessionId: 'new', outcome: 'accepted' }];
   await say('Again');
   expect(textsOf()).toEqual(['Again']);
+});
+
+it('goes on in the conversation that was begun anew in another window, unless another one shows', async () => {
+  stored = { s: ['Hi', 'Hello'] };
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  const written: string[] = [];
+  const storage = { ...createMemoryPageStorage(), write: (_key: string, text: string) => written.push(text) };
+  const otherWindow = createWindowNews(storage, new EventTarget());
+  for (const sessionId of ['another', 's']) {
+    otherWindow.tellRenewal({ ownerId: 'press', sessionId, nextId: `after ${sessionId}` });
+    const news = { key: 'tessarin.window_news', newValue: written.at(-1) };
+    pageEvents.dispatchEvent(Object.assign(new Event('storage'), news));
+  }
+  expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'after s']);
 });
 
 it('falls back on an earlier conversation with the lead when the latest is empty', async () => {

@@ -54,6 +54,7 @@ export function createGroupLiveStore(storage: PageStorage) {
         daemonStatus.listen((status) => {
           if (status?.state !== 'connected') sessions.loseConnection();
         }),
+        sender.followWindows(),
         onDaemonReconnected(sessions.readAgain),
         onDaemonReconnected(capacities.rebuildProviderModelIndex),
         onProviderModelsChanged(capacities.rebuildProviderModelIndex),

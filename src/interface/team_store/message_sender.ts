@@ -6,9 +6,17 @@ import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import { formatErrorMessage, notify } from '../design/notify';
 import { type ChatTurns, createChatTurns, type OutgoingMessage } from '../session_chat/chat_turns';
+import { windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
-import { type GroupSession, type GroupState, type OwnerKey, ownerKeyOf, PRINCIPAL } from './group_state';
+import {
+  type GroupSession,
+  type GroupState,
+  leadOf,
+  type OwnerKey,
+  ownerKeyOf,
+  PRINCIPAL,
+} from './group_state';
 import type { LeadChoice } from './lead_choice';
 
 interface Services {
@@ -164,8 +172,30 @@ export function createMessageSender({ state, choice, sessions }: Services) {
           }),
         );
       }
+      const before = state.sessionOf(PRINCIPAL)?.conversation.sessionId.get() ?? '';
       const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: lead.id });
+      windowNews.tellRenewal({ ownerId: team.id, sessionId: before, nextId: sessionId });
       if (state.spaceId === spaceId) await goOnIn(sessionId, team, lead, true).conversation.history.load();
+    },
+
+    /** Begins to follow what the user does in other windows; the answer ends that. */
+    followWindows(): () => void {
+      const removals = [
+        windowNews.onDecision((decision) =>
+          state.sessions.get(decision.sessionId)?.conversation.takeDecision(decision),
+        ),
+        windowNews.onRenewal(({ ownerId, sessionId, nextId }) => {
+          const { team } = state;
+          const lead = leadOf(team);
+          const shownId = state.sessionOf(PRINCIPAL)?.conversation.sessionId.get() ?? '';
+          // Other groups ask for their conversation when they show.
+          if (!team || !lead || team.id !== ownerId || shownId !== sessionId) return;
+          void goOnIn(nextId, team, lead, true).conversation.history.load();
+        }),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
     },
 
     /** Rejects when the daemon doesn't take the decision. */

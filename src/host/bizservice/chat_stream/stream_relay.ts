@@ -2,6 +2,7 @@ import { hostFailures } from '../../../shared/api/failure';
 import {
   type ChatStreamEnvelope,
   isChunk,
+  kindOfEvent,
   type StreamFailure,
   streamFailure,
 } from '../../../shared/api/sessions/types';
@@ -43,6 +44,8 @@ export function createChatStreamObserver(
     next(frame) {
       if (record.isTerminal) return;
       const { event, isTurnEnd, isPlanUpdate, isHidden } = lane.readFrame(frame);
+      // During a stop the daemon's answer to that decides.
+      if (record.isStopping && kindOfEvent(event) === 'cancelled') return;
       if (order.isRepeated(event)) return;
       const seq = event.seq ?? event.ordinal;
       if (isHidden) {

@@ -100,6 +100,11 @@ const runs: [name: string, run: (chat: ChatRun) => unknown, envelopes: unknown[]
     [event(planFrame, 4), { ...stream, type: 'todo_updated', seq: 4, items: [], handledAtUnixMs: 5 }],
   ],
   ['a stop', (chat) => chat.stopDuring({ outcome: 'stopped' }), [{ ...stream, type: 'cancelled' }]],
+  [
+    'a stop of which the stream tells, too',
+    (chat) => chat.stopDuring({ outcome: 'stopped' }, () => chat.frames({ eventType: 'cancelled', seq: 2 })),
+    [{ ...stream, type: 'cancelled' }],
+  ],
   ['a stop in short', (chat) => chat.stopDuring({ stopped: true }), [{ ...stream, type: 'cancelled' }]],
   ['a stop that comes too late', (chat) => chat.stopDuring({}), [{ ...stream, type: 'completed' }]],
   [

@@ -6,6 +6,7 @@ import type { listSessions } from '../../data/session_operations';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { AgentSessionLane, AgentUnreadStore } from '../../stores/agent_unread_store';
 import type { PageStorage } from '../../stores/page_storage';
+import { windowNews } from '../../stores/window_news';
 import type { AgentsBanner } from '../agents_banner';
 import { type AgentChat, createAgentChat } from './agent_chat';
 import {
@@ -153,8 +154,12 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   }
 
   async function createSession(agentId: string, title: string): Promise<AgentChat> {
+    const before = chosenTalk(agentId)?.sessionId ?? '';
     const { sessionId } = await client.createAgentSession({ agentId, title, spaceId });
     const chat = addSession(agentId, sessionId, title);
+    if (title === TALK_TITLE) {
+      windowNews.tellRenewal({ ownerId: agentId, sessionId: before, nextId: sessionId });
+    }
     void chat.history.load();
     return chat;
   }
@@ -251,6 +256,24 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
       if (agentId === undefined) return undefined;
       openChat(agentId, sessionId).follow(envelope);
       return agentId;
+    },
+
+    /** Begins to follow what the user does in other windows; the answer ends that. */
+    followWindows(): () => void {
+      const removals = [
+        windowNews.onDecision((decision) => chats.get(decision.sessionId)?.takeDecision(decision)),
+        windowNews.onRenewal(({ ownerId, sessionId, nextId }) => {
+          // Who has never looked at the agent will read what it has.
+          if (!sessions.get()[ownerId]) return;
+          const goesOn = (chosenTalk(ownerId)?.sessionId ?? '') === sessionId;
+          void addSession(ownerId, nextId, TALK_TITLE).history.load();
+          // The window that has begun it has also stored the choice.
+          if (goesOn) chosen.setKey(ownerId, nextId);
+        }),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
     },
 
     loseConnection(): void {

@@ -124,6 +124,12 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['m1 Hi', 'draft-t Hello'],
   ],
   [
+    'drops what was stored before the conversation was cleared',
+    [],
+    [{ ...question, storedId: 'm1' }, { ...answer, storedId: 'm2' }, message('user', 'u_s', 'New', own)],
+    ['u_s New'],
+  ],
+  [
     'forgets a failure once there is an answer',
     [storedQuestion, storedAnswer],
     [{ ...question, failedReason: 'silence' }],
@@ -156,14 +162,15 @@ it('takes the history’s word for a turn of which the stream has lost a part', 
 it('fills in what only the stream has told of a call', () => {
   const call = { id: 'p', type: 'tool-call', callId: 'c', name: 'find', argumentsJson: '{}' } as const;
   const told = { ...call, argumentsJson: '{"q":1}', durationMs: 5 };
+  const approval = { ...call, id: 'a', type: 'tool-approval', approvalDecision: 'approved' } as const;
   const stored = {
     ...storedAnswer,
     parts: [...storedAnswer.parts, { ...call, resultText: 'found', isError: true }],
   };
   const { messages } = joinNewestPage({ messages: [stored], hasMore: false }, [
-    { ...answer, parts: [...answer.parts, told] },
+    { ...answer, parts: [...answer.parts, told, approval] },
   ]);
-  expect(messages[0]?.parts[1]).toEqual({ ...told, resultText: 'found', isError: true });
+  expect(messages[0]?.parts.slice(1)).toEqual([{ ...told, resultText: 'found', isError: true }, approval]);
 });
 
 const line = (second: number, fields: Partial<ChatMessage> = {}) =>

@@ -100,19 +100,26 @@ function isSamePart(part: MessagePart, other: MessagePart | undefined): boolean 
   );
 }
 
-/** The stored parts, with what only the stream has told of their calls. */
+/** The stored parts, with what only the stream has told of their calls, and what the user has decided about them. */
 const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']): ChatMessage['parts'] =>
-  changeEach(parts, (part) => {
+  parts.flatMap((part) => {
     if (!isToolCall(part)) return part;
-    const call = told.filter(isToolCall).find(({ callId }) => callId === part.callId);
+    const { callId } = part;
+    const call = told.filter(isToolCall).find((each) => callId === each.callId);
     if (!call) return part;
     const hasArguments = part.argumentsJson && part.argumentsJson !== '{}';
-    return {
-      ...part,
-      argumentsJson: hasArguments ? part.argumentsJson : call.argumentsJson,
-      resultText: part.resultText || call.resultText,
-      durationMs: part.durationMs ?? call.durationMs,
-    };
+    const decided = told.filter(
+      (each) => each.type === 'tool-approval' && each.callId === callId && each.approvalDecision,
+    );
+    return [
+      {
+        ...part,
+        argumentsJson: hasArguments ? part.argumentsJson : call.argumentsJson,
+        resultText: part.resultText || call.resultText,
+        durationMs: part.durationMs ?? call.durationMs,
+      },
+      ...decided,
+    ];
   });
 
 /** A stored message as it goes on on the screen. */
@@ -180,6 +187,8 @@ function joinRecent(page: Messages, recent: Messages, pairs: Pairs, isBroken: Is
   const isStoredAfter = (message: ChatMessage) =>
     joined.some(({ createdAt }) => createdAt > message.createdAt);
   for (const message of left) {
+    // What was stored and no longer is was cleared.
+    if (message.storedId) continue;
     if (isRunning(message)) joined.push(message);
     // The daemon may never have had the question, or have died before it kept its answer.
     else if (!isAnswer(message) || message.status === 'error' || !isStoredAfter(message)) {
