@@ -15,6 +15,7 @@ import {
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import { unsavedTexts } from '../../stores/unsaved_texts';
 import { exactFolder } from '../exact_folder';
 import type { MemberCandidate } from './roster';
 import { getSettingsTexts } from './settings_texts';
@@ -369,13 +370,10 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       clearTransientState();
     },
 
-    /** Something is typed that the service doesn't have. */
+    /** Something is typed that neither the service has nor this computer keeps. */
     hasChanges(): boolean {
       const { draft, assetFolderDraft } = state.get();
-      const { title, description } = serverDraft();
-      return (
-        draft.title !== title || draft.description !== description || assetFolderDraft !== serverFolder()
-      );
+      return draft.title !== serverDraft().title || assetFolderDraft !== serverFolder();
     },
 
     sync,
@@ -597,12 +595,24 @@ const desktopClient: GroupSettingsClient = {
   isDirectory,
 };
 
+/** They may be long: what isn't saved yet is there again after a crash. */
+function keepDuties({ state, teamId, typeDescription }: GroupSettings): void {
+  const name = `duties:${teamId}`;
+  const kept = unsavedTexts.read(name);
+  if (typeof kept === 'string') typeDescription(kept);
+  state.listen(({ draft: { description }, server }) => {
+    const unsaved = description === (server.description ?? '') ? null : description;
+    if (unsaved !== (unsavedTexts.read(name) ?? null)) unsavedTexts.keep(name, unsaved);
+  });
+}
+
 let opened: GroupSettings | null = null;
 
 /** The settings of the group that was opened last outlive their panel, with the folder that was typed there. */
 export function openGroupSettings(spaceId: string, team: Team): GroupSettings {
   if (opened?.spaceId !== spaceId || opened.teamId !== team.id) {
     opened = createGroupSettings(spaceId, team, desktopClient);
+    keepDuties(opened);
   }
   return opened;
 }
