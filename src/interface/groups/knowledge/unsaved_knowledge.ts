@@ -16,15 +16,16 @@ const storedDraft = record<KnowledgeDraft>({
 
 /** What was typed and not saved, by document. It outlives the screen, the page and a crash. */
 export class UnsavedKnowledge {
-  private readonly drafts = new Map<string, KnowledgeDraft | undefined>();
+  private readonly drafts = new Map<string, KnowledgeDraft>();
   /** The groups whose new document waits behind another one. */
   readonly leftNewTeams = new Set<string>();
 
   constructor(private readonly texts: Pick<typeof unsavedTexts, 'read' | 'keep'>) {}
 
   get(key: string): KnowledgeDraft | undefined {
-    if (!this.drafts.has(key)) this.drafts.set(key, storedDraft(this.texts.read(`knowledge:${key}`)));
-    return this.drafts.get(key);
+    const draft = this.drafts.get(key) ?? storedDraft(this.texts.read(`knowledge:${key}`));
+    if (draft) this.drafts.set(key, draft);
+    return draft;
   }
 
   set(key: string, draft: KnowledgeDraft): void {
@@ -33,7 +34,7 @@ export class UnsavedKnowledge {
   }
 
   delete(key: string): void {
-    this.drafts.set(key, undefined);
+    this.drafts.delete(key);
     this.texts.keep(`knowledge:${key}`, null);
   }
 }

@@ -595,15 +595,22 @@ const desktopClient: GroupSettingsClient = {
   isDirectory,
 };
 
+const isDutiesSaved = ({ draft, server }: GroupSettingsState) =>
+  draft.description === (server.description ?? '');
+
 /** They may be long: what isn't saved yet is there again after a crash. */
-function keepDuties({ state, teamId, typeDescription }: GroupSettings): void {
-  const name = `duties:${teamId}`;
-  const kept = unsavedTexts.read(name);
-  if (typeof kept === 'string') typeDescription(kept);
-  state.listen(({ draft: { description }, server }) => {
-    const unsaved = description === (server.description ?? '') ? null : description;
-    if (unsaved !== (unsavedTexts.read(name) ?? null)) unsavedTexts.keep(name, unsaved);
+function keepDuties({ state, teamId }: GroupSettings): void {
+  let kept: string | null = null;
+  state.listen((current) => {
+    const unsaved = isDutiesSaved(current) ? null : current.draft.description;
+    if (unsaved !== kept) unsavedTexts.keep(`duties:${teamId}`, unsaved);
+    kept = unsaved;
   });
+}
+
+export function restoreDuties({ state, teamId, typeDescription }: GroupSettings): void {
+  const kept = unsavedTexts.read(`duties:${teamId}`);
+  if (typeof kept === 'string' && isDutiesSaved(state.get())) typeDescription(kept);
 }
 
 let opened: GroupSettings | null = null;
