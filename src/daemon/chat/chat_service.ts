@@ -6,6 +6,7 @@ import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
+import type { ProviderStore } from '../providers/provider_store';
 import type { NewMessage, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
@@ -62,6 +63,7 @@ export interface Answers {
 interface Services extends VoiceServices {
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
+  providers: ProviderStore;
   sessions: SessionStore;
   events: EventHub;
   /** Counts what each turn has taken. */
@@ -317,7 +319,12 @@ export class ChatService {
   private countUse(turn: Turn, end: TurnEnd): ReturnType<typeof measureContext> {
     const { sessions, usage } = this.services;
     const history = sessions.history(turn.session);
-    const contextUsage = measureContext(turn.model, history, NO_DRAFT, turn.sent?.instructions);
+    const contextUsage = measureContext(
+      this.services.providers.windows.fit(turn.model),
+      history,
+      NO_DRAFT,
+      turn.sent?.instructions,
+    );
     try {
       usage.add(turn, end, history, contextUsage);
     } catch (failure) {

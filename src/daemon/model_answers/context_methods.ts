@@ -7,10 +7,12 @@ import type { AnswerParts } from './answer_parts';
 import { describeTask } from './instructions';
 
 export const contextMethods: MethodTable<AnswerParts> = {
-  PreviewContextStats(daemon, request) {
+  async PreviewContextStats(daemon, request) {
     const sessionId = optionalText(request, 'sessionId');
     const session = sessionId === null ? null : daemon.sessions.require(sessionId);
-    const model = daemon.services.fitWindow(chooseModel(daemon, request).model);
+    const { model: chosen } = chooseModel(daemon, request);
+    await daemon.services.learnWindow(chosen, { isWanted: false });
+    const model = daemon.services.fitWindow(chosen);
     const instructions = session && !isScripted(model) ? describeTask(daemon, session) : undefined;
     const draft = {
       text: optionalText(request, 'userPrompt') ?? '',

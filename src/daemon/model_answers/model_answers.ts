@@ -16,7 +16,7 @@ import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import type { AnswerParts } from './answer_parts';
 import { makeRoom } from './compaction';
-import { describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
+import { countTokens, describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
 import { withoutCalls } from './repeated_answer';
@@ -36,6 +36,9 @@ function pickDeclared({ parameters }: FunctionOffer, input: JsonRecord): JsonRec
   const names = Object.keys(recordOf(parameters.properties)).filter((name) => Object.hasOwn(input, name));
   return Object.fromEntries(names.map((name) => [name, input[name]]));
 }
+
+/** In tokens: every model has room for so much, so nobody has to be asked. */
+const SMALLEST_WINDOW = 2048;
 
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
@@ -96,6 +99,15 @@ export class ModelAnswers {
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
     if (this.messages.length === 0) {
       const instructed = estimateTokens(this.instructions);
+      const whole = repeatConversation(
+        attachments,
+        session.sessionId,
+        sessions.history(session),
+        SMALLEST_WINDOW,
+      );
+      if (!whole.isWhole || countTokens(whole.messages) + instructed > SMALLEST_WINDOW) {
+        await showLife(this.turn, this.learnWindows());
+      }
       // Each of them may have to answer.
       const rooms = this.candidates.map(({ model }) => {
         const { maxContextTokens, maxOutputTokens } = this.daemon.services.fitWindow(model);
@@ -113,6 +125,16 @@ export class ModelAnswers {
     const latest = sessions.history(session).messages.at(-1);
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     if (next) this.messages.push(...next.messages);
+  }
+
+  /** Only the first model is about to answer. */
+  private async learnWindows(): Promise<void> {
+    const { signal } = this.turn;
+    const learning = this.candidates.map(({ model }, index) =>
+      this.daemon.services.learnWindow(model, { isWanted: index === 0, signal }),
+    );
+    await Promise.all(learning);
+    signal.throwIfAborted();
   }
 
   /** The user sees which of the mentioned files could not be had. */

@@ -14,9 +14,9 @@ import {
 import { repeatCalls, sentAlongWith, signAnswer } from '../model_client/repeated_calls';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
-import { shareWindow } from '../models/configured_models';
 import { estimateTokens } from '../models/context_usage';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
+import { askWindow } from '../providers/ask_window';
 import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
@@ -66,6 +66,9 @@ const NO_FUNCTIONS = `
 
 Your model can call none of the functions that are spoken of here, so don't act as if you had: where one is needed, say that another model has to be chosen.`;
 
+/** Previews want to know with every change of a draft. */
+const WINDOW_PERIOD_MS = 10_000;
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -73,17 +76,29 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
   private readonly manners = new Map<string, Manners>();
-  /** The sizes of requests that were too long for their models. */
-  private readonly windows = new Map<string, number>();
+  /** When the services were asked how much room their models have; never again where they don't tell. */
+  private readonly askedAt = new Map<string, number>();
 
   constructor(private readonly providers: ProviderStore) {}
 
-  /** The model with no more room than its service has shown. */
+  /** The model with the room that it really has. */
   fitWindow(model: CatalogModel): CatalogModel {
-    const shown = this.windows.get(nameOf(model)) ?? model.maxContextTokens;
-    return shown < model.maxContextTokens
-      ? { ...model, ...shareWindow(shown, model.maxOutputTokens) }
-      : model;
+    return this.providers.windows.fit(model);
+  }
+
+  /** Finds out how much room a model has; `isWanted` when it is about to answer. */
+  async learnWindow(model: CatalogModel, { isWanted, signal }: { isWanted: boolean; signal?: AbortSignal }) {
+    const name = nameOf(model);
+    const dueAt = (this.askedAt.get(name) ?? Number.NEGATIVE_INFINITY) + (isWanted ? 0 : WINDOW_PERIOD_MS);
+    const provider = this.providers.findNamed(model.providerInstanceId);
+    if (!provider || performance.now() < dueAt) return;
+    this.askedAt.set(name, performance.now());
+    const { openServiceFetch } = await import('../model_client/service_fetch');
+    const service = openServiceFetch(provider.proxy ?? null);
+    const asking = askWindow(service.fetch, provider, model.modelId, { isWanted, signal });
+    const tokens = await asking.finally(service.close);
+    if (tokens === null) this.askedAt.set(name, Number.POSITIVE_INFINITY);
+    else if (tokens !== undefined) this.providers.windows.noteTold(model, tokens);
   }
 
   /** The reply of the first account that the service doesn't turn down. */
@@ -168,7 +183,7 @@ export class ServiceCalls {
         if (!shorter) return reply;
         // Few services tell how much room their models have.
         if (!hasPictures(messages)) {
-          this.windows.set(nameOf(model), countTokens(messages) + estimateTokens(instructions));
+          this.providers.windows.noteRefused(model, countTokens(messages) + estimateTokens(instructions));
         }
         messages = shorter;
         question.noteShortened?.(messages);

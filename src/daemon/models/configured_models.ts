@@ -3,6 +3,8 @@ import type { ProviderModelObject } from '../../shared/api/provider_records';
 import { canTalk } from '../../shared/talking_models';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
+import { readContextTokens, readOutputTokens } from '../providers/listed_sizes';
+import { shareWindow } from '../providers/model_windows';
 import type { StoredProvider } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
 
@@ -10,34 +12,8 @@ import type { CatalogModel } from '../providers/scripted_models';
 const UNKNOWN_CONTEXT_TOKENS = 128_000;
 const UNKNOWN_LOCAL_CONTEXT_TOKENS = 32_000;
 const UNKNOWN_OUTPUT_TOKENS = 8000;
-/** No more than this part of the window is kept free for the answer. */
-const OUTPUT_SHARE = 0.25;
 
 const LOOPBACK_ADDRESS = /^(https?:\/\/)?(127\.0\.0\.1|localhost|\[::1\])(:\d+)?([/?#]|$)/i;
-
-/** Services tell the sizes of their models under names of their own. */
-const CONTEXT_MEMBERS = [
-  'maxContextTokens',
-  'context_length',
-  'context_window',
-  'max_context_length',
-  'max_model_len',
-  'max_input_tokens',
-  'inputTokenLimit',
-];
-const OUTPUT_MEMBERS = [
-  'maxOutputTokens',
-  'max_completion_tokens',
-  'max_output_tokens',
-  'max_tokens',
-  'outputTokenLimit',
-];
-
-function firstCount(model: ProviderModelObject, members: readonly string[]): number | undefined {
-  return members
-    .map((member) => model[member])
-    .find((value): value is number => typeof value === 'number' && value > 0);
-}
 
 const isAnsweringProtocol = (protocol: string): boolean =>
   ANSWERING_PROTOCOLS.some((known) => known === protocol);
@@ -68,12 +44,6 @@ function findObstacle(
   return null;
 }
 
-/** How much of a window is for the conversation and how much of it is kept free for the answer. */
-export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) => ({
-  maxContextTokens,
-  maxOutputTokens: Math.min(mostOutputTokens, Math.floor(maxContextTokens * OUTPUT_SHARE)),
-});
-
 /** The models of the providers that the user has added. */
 export function listConfiguredModels(providers: readonly StoredProvider[]): CatalogModel[] {
   return providers.flatMap((provider) => {
@@ -84,9 +54,8 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
       const wireProtocol = model.protocol ?? model.wireProtocol ?? protocols[0] ?? 'openai-compatible';
       const obstacle = findObstacle(provider, wireProtocol, model);
       const maxContextTokens =
-        firstCount(model, CONTEXT_MEMBERS) ??
-        (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
-      const mostOutputTokens = firstCount(model, OUTPUT_MEMBERS);
+        readContextTokens(model) ?? (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
+      const mostOutputTokens = readOutputTokens(model);
       return {
         providerInstanceId: name,
         modelId: model.id,

@@ -6,7 +6,8 @@ import { listConfiguredModels } from './configured_models';
 
 /** Every model, the scripted ones first. */
 export function listModels(providers: ProviderStore): CatalogModel[] {
-  return [...scriptedModels, ...listConfiguredModels(providers.list())];
+  const configured = listConfiguredModels(providers.list());
+  return [...scriptedModels, ...configured.map((model) => providers.windows.fit(model))];
 }
 
 /** The model of that name; refuses one that isn't there or can't answer. */

@@ -9,6 +9,7 @@ import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import { replaceFile } from '../state/replace_file';
+import { ModelWindows } from './model_windows';
 
 export type StoredProvider = ProviderSaveInput;
 
@@ -45,6 +46,7 @@ const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => (
 
 /** The configured providers, in the file where the client keeps them too while no daemon runs. */
 export class ProviderStore {
+  readonly windows = new ModelWindows();
   private readonly path: string;
 
   constructor(

@@ -165,6 +165,8 @@ export async function startModelService(
     if (key !== SERVICE_KEY) return refuse(response, 401, `Incorrect API key provided: ${key}`);
     if (path === '/v1/models') return answerJson(response, 200, { data: MODELS.map((id) => ({ id })) });
 
+    if (request.method === 'GET') return refuse(response, 404, 'Not found');
+
     const received: ReceivedRequest = { path, body, wasStopped: false };
     requests.push(received);
     response.once('close', () => {

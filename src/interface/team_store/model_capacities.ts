@@ -1,6 +1,8 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
+import type { CatalogModel } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { getCategoryModelCatalog } from '../data/model_operations';
 import { getProviderDetails } from '../data/provider_operations';
 import type { FindCapacity } from './context_usage';
 
@@ -14,7 +16,10 @@ function firstCount(model: JsonRecord | undefined, names: readonly string[]): nu
   return names.map((name) => finiteOrNull(model?.[name]) ?? 0).find((count) => count > 0);
 }
 
-function indexModels(providers: readonly ProviderRecord[]): ReadonlyMap<string, JsonRecord> {
+function indexModels(
+  providers: readonly ProviderRecord[],
+  catalog: readonly CatalogModel[],
+): ReadonlyMap<string, JsonRecord> {
   const models = new Map<string, JsonRecord>();
   for (const { name, modelObjects = [] } of providers) {
     for (const model of modelObjects) {
@@ -23,6 +28,12 @@ function indexModels(providers: readonly ProviderRecord[]): ReadonlyMap<string, 
       for (const mark of [':', '/']) models.set(`${name.toLowerCase()}${mark}${id}`, model);
       if (!models.has(id)) models.set(id, model);
     }
+  }
+  // The catalog has the sizes that the models were found to have.
+  for (const { providerInstanceId, modelId, maxContextTokens, maxOutputTokens } of catalog) {
+    if (!providerInstanceId || !modelId) continue;
+    const size = { maxContextTokens, maxOutputTokens };
+    models.set(`${providerInstanceId}/${modelId}`.toLowerCase(), size);
   }
   return models;
 }
@@ -47,7 +58,11 @@ export function createModelCapacities() {
       if (isReading) return;
       isReading = true;
       try {
-        models = indexModels(await getProviderDetails());
+        const [providers, catalog] = await Promise.all([
+          getProviderDetails(),
+          getCategoryModelCatalog({ category: 'text' }).catch(() => null),
+        ]);
+        models = indexModels(providers, catalog?.items ?? []);
       } catch {
         // The sizes known so far still serve.
       } finally {

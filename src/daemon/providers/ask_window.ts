@@ -1,0 +1,55 @@
+import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
+import { readContextTokens } from './listed_sizes';
+import type { StoredProvider } from './provider_store';
+
+const TIME_LIMIT_MS = 2000;
+const LOADING_LIMIT_MS = 5 * 60_000;
+
+const findModel = (list: unknown, modelId: string): JsonRecord | undefined =>
+  recordsOf(list).find(({ id, name, model }) =>
+    [id, name, model].some((known) => known === modelId || known === `${modelId}:latest`),
+  );
+
+/**
+ * How much room a model has that runs nearby: whoever runs it decides that with each start. Null when its service never
+ * tells, undefined when it may do so another time. `isWanted` says that it is about to answer, so it may be loaded.
+ */
+export async function askWindow(
+  serviceFetch: typeof fetch,
+  { baseUrl = '', key }: StoredProvider,
+  modelId: string,
+  { isWanted, signal }: { isWanted: boolean; signal?: AbortSignal },
+): Promise<number | null | undefined> {
+  const address = baseUrl.trim().replace(/\/+$/, '');
+  // Services in the network have addresses that nobody can listen to, and list the sizes of their models.
+  if (!/^http:/i.test(address) || !URL.canParse(address)) return null;
+  const headers = key ? { authorization: `Bearer ${key}` } : undefined;
+
+  async function ask(url: string, { limit = TIME_LIMIT_MS, body }: { limit?: number; body?: string } = {}) {
+    const ends = [AbortSignal.timeout(limit), ...(signal ? [signal] : [])];
+    try {
+      const method = body === undefined ? 'GET' : 'POST';
+      const answer = await serviceFetch(url, { method, headers, body, signal: AbortSignal.any(ends) });
+      const text = await answer.text();
+      return answer.ok ? parseRecord(text) : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+
+  const { origin } = new URL(address);
+  const running = await ask(`${origin}/api/ps`);
+  if (running && Array.isArray(running.models)) {
+    const loaded = findModel(running.models, modelId);
+    if (loaded || !isWanted) return loaded && readContextTokens(loaded);
+    // An empty question only loads it, as the real one would.
+    const body = JSON.stringify({ model: modelId });
+    await ask(`${origin}/api/generate`, { limit: LOADING_LIMIT_MS, body });
+    const model = findModel((await ask(`${origin}/api/ps`))?.models, modelId);
+    return model && readContextTokens(model);
+  }
+  // Many leave the version out of the address.
+  const listed = (await ask(`${address}/models`)) ?? (await ask(`${address}/v1/models`));
+  const model = findModel(listed?.data, modelId);
+  return model ? (readContextTokens(model) ?? null) : undefined;
+}
