@@ -288,7 +288,7 @@ it('ends a recording that is out of sight, keeps what was said, and has the user
   const stopRecording = vi.fn();
   const voice = createVoiceInput(
     async () => ({ recordingId: 'r', stop: stopRecording, cancel() {} }),
-    () => {},
+    () => () => {},
   );
   const onEnd = vi.fn();
   root.render(<VoiceRecordingPanel voice={voice} onEnd={onEnd} />);

@@ -107,8 +107,9 @@ export function createComposer(firstHost: ChatComposerProps) {
     pressEnter: () => submit(),
   });
 
-  const voice = createVoiceInput(startVoiceRecording, (text) => {
-    draft.setText(appendWord(getText().trimEnd(), text), false);
+  const voice = createVoiceInput(startVoiceRecording, () => {
+    const change = draft.changeTextLater();
+    return (said) => change(said ? (text) => appendWord(text.trimEnd(), said) : null);
   });
 
   /** The user goes on with a text that stood elsewhere. */
@@ -176,7 +177,7 @@ export function createComposer(firstHost: ChatComposerProps) {
           menus.followText(getText(), true);
           files.keep();
         }),
-        voice.connect(),
+        voice.leave,
       ];
       return () => {
         for (const remove of removals) remove();

@@ -17,6 +17,19 @@ it('brings what comes late to the conversation that it is for', () => {
   expect(draft.submission().text).toBe('Look at this');
 });
 
+it('adds dictated words to the draft where they were said, also when that has got its session meanwhile', () => {
+  const store = createStore();
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  draft.show(null);
+  draft.setParts(textParts('Look'));
+  const [change, changeNothing] = [draft.editor.changeTextLater(), draft.editor.changeTextLater()];
+  draft.show('first');
+  draft.show('second');
+  change((text) => `${text} here`);
+  changeNothing(null);
+  expect([draft.submission().text, store.get('first')?.text]).toEqual(['', 'Look here']);
+});
+
 const createStore = () => createComposerDraftStore(createMemoryPageStorage());
 
 it('keeps a message that may not have arrived for the next page, beside what was written since', () => {

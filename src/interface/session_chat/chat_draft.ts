@@ -41,7 +41,7 @@ const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts
 export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
   let shownKey = '';
   let kept: Draft = [];
-  const editor = createDraftEditor(keep);
+  const editor = createDraftEditor(keep, changeAt);
 
   const read = (key: string): Draft => {
     const stored = store.get(key);

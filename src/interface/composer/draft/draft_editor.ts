@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { createDraftHistory, type EditKind } from './draft_history';
 import {
   applyPlainTextEdit,
+  composerDraftText,
   type Draft,
   type DraftCursor,
   type DraftPart,
@@ -68,7 +69,11 @@ function applyToNewer(
  * the draft that it shows; everything else, such as an upload that ends or a quote, changes the draft here, and the
  * field follows. While an input method composes, the field stays untouched and follows afterwards.
  */
-export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
+export function createDraftEditor(
+  onEdit: (draft: Draft) => void = () => {},
+  /** Changes the draft of a conversation that isn't shown. */
+  changeElsewhere: (conversation: string, change: (draft: Draft) => Draft) => void = () => {},
+) {
   const draft = atom<Draft>([]);
   /** Grows with everything that the user writes. */
   const typing = atom(0);
@@ -132,6 +137,12 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
     commit(after, 'other', { place: caret, takesFocus: true }, mark);
   }
 
+  /** Attachments keep their places. The caret goes to the end. */
+  function setText(text: string, takesFocus: boolean): void {
+    const parts = applyPlainTextEdit(draft.get(), text);
+    commit(parts, 'other', { place: draftLength(parts), takesFocus });
+  }
+
   function travel(change: ReturnType<typeof history.undo>): void {
     if (!change) return;
     const place = change.start + draftLength(change.added);
@@ -184,10 +195,21 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
       noteTyping();
     },
 
-    /** Attachments keep their places. The caret goes to the end. */
-    setText(text: string, takesFocus: boolean): void {
-      const parts = applyPlainTextEdit(draft.get(), text);
-      commit(parts, 'other', { place: draftLength(parts), takesFocus });
+    setText,
+
+    /** For a change of the text that is shown now, whatever is shown by then; null when nothing comes of it. */
+    changeTextLater(): (change: ((text: string) => string) | null) => void {
+      const mark: Mark = { place: 0, conversation, order: 0 };
+      marks.add(mark);
+      return (change) => {
+        marks.delete(mark);
+        if (!change) return;
+        if (mark.conversation === conversation) setText(change(composerDraftText(draft.get())), false);
+        else
+          changeElsewhere(mark.conversation, (parts) =>
+            applyPlainTextEdit(parts, change(composerDraftText(parts))),
+          );
+      };
     },
 
     removeAttachment(part: DraftPart): void {

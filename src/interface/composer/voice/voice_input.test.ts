@@ -24,7 +24,6 @@ const error = vi.spyOn(notify, 'error').mockReturnValue('');
 let bridge: ScriptedBridge;
 let callbacks: VoiceRecorderCallbacks;
 let voice: ReturnType<typeof createVoiceInput>;
-let disconnect: () => void;
 let recordings: number;
 
 const members: DesktopBridge = {
@@ -37,13 +36,15 @@ const members: DesktopBridge = {
 function open(more: DesktopBridge = {}): void {
   bridge = scriptBridge({ ...members, ...more });
   recordings = 0;
-  voice = createVoiceInput(async (given) => {
-    recordings += 1;
-    callbacks = given;
-    const chunk: VoiceChunk = { recordingId: 'r', isFinalChunk: true };
-    return { recordingId: 'r', stop: () => given.onChunk(chunk), cancel: cancelRecording };
-  }, heard);
-  disconnect = voice.connect();
+  voice = createVoiceInput(
+    async (given) => {
+      recordings += 1;
+      callbacks = given;
+      const chunk: VoiceChunk = { recordingId: 'r', isFinalChunk: true };
+      return { recordingId: 'r', stop: () => given.onChunk(chunk), cancel: cancelRecording };
+    },
+    () => heard,
+  );
 }
 
 const start = async () => {
@@ -55,12 +56,12 @@ beforeEach(() => {
   vi.clearAllMocks();
   open();
 });
-afterEach(() => disconnect());
+afterEach(() => voice.cancel());
 
-it('records, transcribes and hands over the text of its own recording', async () => {
+it('records, transcribes and hands over the text of its own recording, also when its composer is gone', async () => {
   await start();
   bridge.push('onVoiceTranscriptionEvent', { recordingId: 'other', state: 'completed', draftText: 'no' });
-  voice.toggle();
+  voice.leave();
   expect([voice.state.get(), bridge.calls.at(-1)?.[0]]).toEqual(['processing', 'sendVoiceChunk']);
   bridge.push('onVoiceTranscriptionEvent', { recordingId: 'r', state: 'completed', draftText: ' hello ' });
   expect([voice.state.get(), heard.mock.calls]).toEqual(['idle', [['hello']]]);

@@ -39,21 +39,31 @@ function describeVoiceFailure(error: unknown): string {
   return formatErrorMessage(error, texts.notTranscribed);
 }
 
-/** Dictation: records, has the host transcribe, and hands over the text. */
-export function createVoiceInput(record: typeof startVoiceRecording, onText: (text: string) => void) {
+/**
+ * Dictation: records, has the host transcribe, and hands over the text. `findPlace` is asked when it begins, and answers
+ * who takes what was said, or nothing when it ends without words.
+ */
+export function createVoiceInput(
+  record: typeof startVoiceRecording,
+  findPlace: () => (text: string) => void,
+) {
   const state = atom<VoiceState>('idle');
   /** From 0 to 100; apart from the state, since it changes with every frame. */
   const level = atom(0);
   let recording: VoiceRecording | null = null;
   /** Also at every end, so that a start that takes long can see that it is no longer wanted. */
   const startAttempt = createRuns();
+  let handOver = (_text: string) => {};
 
-  function end(): void {
+  function end(text = ''): void {
     startAttempt();
     recording?.cancel();
     recording = null;
     state.set('idle');
     level.set(0);
+    const take = handOver;
+    handOver = () => {};
+    take(text);
   }
 
   /** Ends it also at the host, which may still hold the sound. */
@@ -77,6 +87,13 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
   async function start(): Promise<void> {
     const isWanted = startAttempt();
     state.set('starting');
+    const takeText = findPlace();
+    // The composer may be gone before the host has made words of what was said.
+    const stopEvents = onVoiceTranscriptionEvent(receive);
+    handOver = (text) => {
+      stopEvents();
+      takeText(text);
+    };
     const send = (chunk: VoiceChunk) => {
       sendVoiceChunk(chunk).catch((error) => {
         if (isWanted()) fail(error);
@@ -107,12 +124,9 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
       case 'processing':
         state.set('processing');
         break;
-      case 'completed': {
-        end();
-        const text = event.draftText?.trim();
-        if (text) onText(text);
+      case 'completed':
+        end(event.draftText?.trim());
         break;
-      }
       case 'cancelled':
         end();
         break;
@@ -126,7 +140,7 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
     level,
     stop,
     cancel,
-    /** The user sees the recording no more. What was said until now still comes into the draft. */
+    /** The user sees the recording no more. What was said until now still comes into its draft. */
     leave(): void {
       if (state.get() === 'starting') cancel();
       else stop();
@@ -135,13 +149,6 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
     toggle(): void {
       if (state.get() === 'listening') stop();
       else if (state.get() === 'idle') start();
-    },
-    connect(): () => void {
-      const stopEvents = onVoiceTranscriptionEvent(receive);
-      return () => {
-        stopEvents();
-        cancel();
-      };
     },
   };
 }
