@@ -27,7 +27,7 @@ function ErrorBanner() {
       data-testid="inapp-browser-proxy-error"
       className="flex min-h-control-md shrink-0 items-center gap-item-gap border-destructive/veil border-b bg-destructive/wash px-panel text-destructive-text text-xs"
     >
-      <span title={error} className="min-w-none flex-1 select-text truncate font-mono">
+      <span title={error} className="min-w-none flex-1 select-text truncate">
         {lastTabOperationError ?? t('browserTabs.proxyLoadFailedPrefix', { message: error })}
       </span>
       {/* What a tab tells goes with its next load. */}
@@ -59,7 +59,8 @@ export function BrowserPage() {
   const view = useRef<BrowserViewHandle>(null);
   // In the next frame, because it may only come back with what the user has just done.
   const focusPage = () => void requestAnimationFrame(() => view.current?.focus());
-  const { tabs } = useStore(inappBrowser.state);
+  const browser = useStore(inappBrowser.state);
+  const { tabs } = browser;
   const { isExtensionsOpen } = useStore(screen.state);
   const isPageShown = tabs.length > 0 && !isExtensionsOpen;
   const relayStatus = useStore(screen.relayTabs.status);
@@ -80,8 +81,9 @@ export function BrowserPage() {
         {!isExtensionsOpen && <ErrorBanner />}
         {isExtensionsOpen && <BrowserExtensionsPanel onClose={screen.toggleExtensions} />}
         {isPageShown && (
-          <div data-testid="inapp-browser-viewport" className="flex min-h-none flex-1">
+          <div data-testid="inapp-browser-viewport" className="relative flex min-h-none flex-1">
             <BrowserView ref={view} className="flex-1" />
+            {findActiveTab(browser)?.isLoading && <span aria-hidden className="on-its-way appear-late" />}
           </div>
         )}
         {!isExtensionsOpen && tabs.length === 0 && <BrowserEmptyState screen={screen} />}

@@ -1,16 +1,26 @@
-/** A property of the document: where the header of the shown page ends, when it isn't as high as usual. */
+/** A property of the document: where the shown page lets toasts begin, when that isn't below a header of the usual height. */
 export const TOASTS_TOP = '--toasts-top';
 
-/** For a header with fields or tabs in it, which a toast must not cover. */
-export function keepToastsBelow(header: HTMLElement | null): (() => void) | undefined {
-  if (!header) return;
+const spared = new Set<HTMLElement>();
+
+function placeToasts(): void {
   const { style } = document.documentElement;
-  const observer = new ResizeObserver(() =>
-    style.setProperty(TOASTS_TOP, `${header.getBoundingClientRect().bottom}px`),
-  );
-  observer.observe(header);
+  if (spared.size === 0) style.removeProperty(TOASTS_TOP);
+  else {
+    const bottoms = [...spared].map((element) => element.getBoundingClientRect().bottom);
+    style.setProperty(TOASTS_TOP, `${Math.max(...bottoms)}px`);
+  }
+}
+
+/** For a header with fields or tabs in it, or a question: a toast must not cover them. */
+export function keepToastsBelow(element: HTMLElement | null): (() => void) | undefined {
+  if (!element) return;
+  const observer = new ResizeObserver(placeToasts);
+  spared.add(element);
+  observer.observe(element);
   return () => {
     observer.disconnect();
-    style.removeProperty(TOASTS_TOP);
+    spared.delete(element);
+    placeToasts();
   };
 }

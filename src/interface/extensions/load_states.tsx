@@ -34,7 +34,7 @@ export function LoadErrorPanel({ title, message, onRetry }: LoadErrorPanelProps)
       <CircleAlert aria-hidden className="mt-micro size-icon-sm shrink-0 text-destructive-text" />
       <div className="flex min-w-none flex-1 flex-col gap-stack">
         <p className="font-medium text-destructive-text text-sm">{title}</p>
-        <p className="select-text break-words font-mono text-muted-foreground text-xs">{message}</p>
+        <p className="select-text break-words text-muted-foreground text-xs">{message}</p>
       </div>
       <Button variant="destructive-outline" size="sm" onClick={onRetry}>
         <RotateCw aria-hidden />

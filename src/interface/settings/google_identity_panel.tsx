@@ -77,7 +77,7 @@ export function GoogleIdentityPanel({ identity }: { identity: GoogleIdentity }) 
         <p
           role="alert"
           data-testid="google-identity-error"
-          className="select-text break-words font-mono text-destructive-text text-xs"
+          className="select-text break-words text-destructive-text text-xs"
         >
           {errorText}
         </p>

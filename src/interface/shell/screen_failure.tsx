@@ -22,7 +22,7 @@ export function ScreenFailure({ routeId, message, onBack }: ScreenFailureProps) 
     >
       <CircleAlert aria-hidden strokeWidth={1.5} className="size-icon-xl text-destructive-text" />
       <p className="font-semibold text-base">Failed to load route: {routeId}</p>
-      <p className="select-text break-words font-mono text-muted-foreground text-xs">{message}</p>
+      <p className="select-text break-words text-muted-foreground text-xs">{message}</p>
       <div className="mt-item-gap flex gap-item-gap">
         {onBack && (
           <PlainButton variant="outline" size="sm" onClick={onBack}>

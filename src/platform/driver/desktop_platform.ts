@@ -11,6 +11,8 @@ import { openWithSystem, revealWithSystem } from './system/system_shell';
 import { DriverViews } from './view/driver_views';
 import { DriverWindows } from './window/driver_windows';
 
+const noDialog = () => new Error('Without a display there is no dialog to choose files.');
+
 /** The desktop on Node and an installed browser, both of which start once the instance lock is taken. */
 export function createDesktopPlatform(start: DesktopStart): Platform {
   const { app, isWindowless, getBrowser, getBrowserSettings } = start;
@@ -49,7 +51,7 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     workshop,
     runMenuKeys: (keys, window) => windows.runKeys(keys, window),
     async chooseFiles(isMultiple) {
-      if (isWindowless) return [];
+      if (isWindowless) throw noDialog();
       const properties = isMultiple ? (['openFile', 'multiSelections'] as const) : (['openFile'] as const);
       const request = { properties: [...properties] };
       return (await showSystemOpenDialog(request, (field) => windows.chooseFiles(field))).filePaths;
@@ -72,7 +74,7 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     desktop: {
       clipboard: workshop,
       async showOpenDialog(window, request) {
-        if (isWindowless) throw new Error('Without a display there is no dialog to choose files.');
+        if (isWindowless) throw noDialog();
         return showSystemOpenDialog(request, (field) => windows.chooseFiles(field, window));
       },
       async decodeImage(bytes) {

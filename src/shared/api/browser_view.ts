@@ -76,6 +76,8 @@ export type BrowserViewNotice =
   | { kind: 'saved'; path: string }
   /** Such a file has not come whole. */
   | { kind: 'unsaved'; name: string }
+  /** The page wants files, and the system has no dialog to choose them. */
+  | { kind: 'unchosen'; reason: string }
   /** A page waits for an answer; nothing once it no longer does. */
   | { kind: 'dialog'; dialog: BrowserViewDialog | null };
 

@@ -150,3 +150,20 @@ it('opens a tab’s page again through another proxy', async () => {
     error: `[BROWSER_TAB_NOT_FOUND] ${tabId}`,
   });
 });
+
+it('names each page without a title after its own address', async () => {
+  const { browser, listViews } = create();
+  await browser.openTab({ url: 'https://a.org/' });
+  const [view] = listViews();
+  const visit = (url: string, title: string) => {
+    view?.navigated.emit(url, false);
+    view?.titleChanged.emit(title);
+    return browser.getState().tabs[0]?.title;
+  };
+  const titles = [
+    visit('https://a.org/1', ''),
+    visit('https://a.org/2', ''),
+    visit('https://a.org/3', 'Three'),
+  ];
+  expect(titles).toEqual(['https://a.org/1', 'https://a.org/2', 'Three']);
+});

@@ -216,7 +216,11 @@ export class TabViewAdapter {
 
   private wire(hooks: TabViewHooks): void {
     const { view } = this;
-    const last = { title: '', icon: '', url: '' };
+    const last: Record<'title' | 'icon' | 'url', string | undefined> = {
+      title: undefined,
+      icon: '',
+      url: '',
+    };
     const tellOnce = (name: keyof typeof last, value: string, tell: (value: string) => void) => {
       if (value === last[name]) return;
       last[name] = value;
@@ -241,6 +245,8 @@ export class TabViewAdapter {
     view.redirected.subscribe((url) => this.follow(url));
     view.navigated.subscribe((url, isSameDocument) => {
       if (!isSameDocument && this.redirectChain.length > 0) this.follow(url);
+      // The next document may have the same title, or none, and is then named after its own address.
+      if (!isSameDocument) last.title = undefined;
       tellOnce('url', url, (value) => hooks.onNavigated(value));
       redrawCursor();
     });

@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { hasScheme } from '../../../shared/addresses';
 import { changerOf } from '../../stores/change_state';
 import { findActiveTab, type InAppBrowser } from '../in_app_browser';
+import { readableAddress } from '../readable_address';
 
 interface AddressBarState {
   readonly text: string;
@@ -24,7 +25,7 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
   /** The address that the user is leaving: until the tab shows another one, what was entered stays. */
   let leftUrl: string | null = null;
 
-  const showAddress = () => change({ text: shownTab?.url ?? '' });
+  const showAddress = () => change({ text: readableAddress(shownTab?.url ?? '') });
 
   function followActiveTab(): void {
     const tab = findActiveTab(browser.state.get());

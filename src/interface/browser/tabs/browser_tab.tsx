@@ -3,10 +3,12 @@ import type { BrowserTabDto } from '../../../shared/api/browser_tabs';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';
 import { inappBrowser } from '../in_app_browser';
+import { readableAddress } from '../readable_address';
 
 const LONGEST_LABEL = 12;
 
-const describeTab = ({ title, url }: Pick<BrowserTabDto, 'title' | 'url'>) => (title || url).trim();
+const describeTab = ({ title, url }: Pick<BrowserTabDto, 'title' | 'url'>) =>
+  (title === url ? readableAddress(url) : title || url).trim();
 
 function shortenTabLabel(label: string): string {
   const characters = [...label];
@@ -91,7 +93,9 @@ export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
   );
 }
 
-function TabDetails({ tab: { url, proxy, lastLoadError }, label }: { tab: BrowserTabDto; label: string }) {
+function TabDetails({ tab, label }: { tab: BrowserTabDto; label: string }) {
+  const { proxy, lastLoadError } = tab;
+  const url = readableAddress(tab.url);
   return (
     <span className="flex flex-col gap-micro">
       <span className="font-medium">{label}</span>

@@ -116,6 +116,9 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
       case 'unsaved':
         notify.error(getViewTexts().unsaved, notice.name);
         break;
+      case 'unchosen':
+        notify.error(getViewTexts().unchosen, notice.reason);
+        break;
       case 'dialog':
         change({ dialog: notice.dialog });
     }

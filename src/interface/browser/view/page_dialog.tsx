@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { BrowserViewDialog } from '../../../shared/api/browser_view';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
+import { keepToastsBelow } from '../../design/toasts_place';
 import { useViewTexts } from './view_texts';
 
 interface PageDialogProps {
@@ -31,6 +32,7 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
   const isRefusalSafer = dialog.type === 'download' || dialog.type === 'beforeunload';
   return (
     <form
+      ref={keepToastsBelow}
       aria-label={texts.pageAsks}
       className="absolute inset-x-0 top-0 mx-auto flex w-fit max-w-md flex-col gap-panel rounded-b-lg border border-border bg-card p-section shadow-lg"
       onKeyDown={(event) => {

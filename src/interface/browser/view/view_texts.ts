@@ -14,6 +14,7 @@ const chinese = {
   refuse: '不允许',
   saved: '文件已保存',
   unsaved: '下载失败，文件未保存',
+  unchosen: '无法选择文件',
 };
 
 const english: typeof chinese = {
@@ -30,6 +31,7 @@ const english: typeof chinese = {
   refuse: 'Don’t allow',
   saved: 'File saved',
   unsaved: 'The download failed, and the file isn’t saved',
+  unchosen: 'No files can be chosen',
 };
 
 export const { getTexts: getViewTexts, useTexts: useViewTexts } = createScreenTexts({

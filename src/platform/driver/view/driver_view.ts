@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewArea, BrowserViewInput, BrowserViewNotice } from '../../../shared/api/browser_view';
+import { messageOf } from '../../../shared/api/failure';
 import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import {
@@ -494,7 +495,7 @@ export class DriverView implements ViewPort, PictureSource {
       this.options
         .chooseFiles(mode === 'selectMultiple')
         .then(choose)
-        .catch(() => undefined);
+        .catch((error) => void this.tell({ kind: 'unchosen', reason: messageOf(error) }));
   }
 
   private hear(report: ViewReport): void {
