@@ -131,7 +131,8 @@ test('keeps what a crash cut off: the answer, the end of its background task, an
   const isKept = () => existsSync(unfinished) && readFileSync(unfinished, 'utf8').includes('silence.');
   await expect.poll(isKept, { timeout: 8000 }).toBe(true);
   await client.call('SteerChat', { ...session, steerContent: 'Wait!' });
-  await first.kill();
+  const justAsked = await client.call('CreateSession', assistant);
+  await chat(client, { ...justAsked, userPrompt: 'Hello' }, () => first.kill()).catch(() => undefined);
   await reading;
   writeFileSync(join(state, 'histories', `${damagedId}.json`), '{"mess');
   const lost = { sessionId: damagedId, messages: [] };
@@ -151,6 +152,10 @@ test('keeps what a crash cut off: the answer, the end of its background task, an
       metadataJson: expect.stringContaining('broke down'),
     },
     { role: 'system', metadataJson: expect.stringContaining('"status":"completed"') },
+  ]);
+  expect((await next.call('GetSessionHistory', justAsked)).messages).toMatchObject([
+    { role: 'user' },
+    { status: 'failed', metadataJson: expect.stringContaining('broke down') },
   ]);
   expect(await next.call('GetQueueState', session)).toMatchObject({
     items: [{ content: 'Wait!', degradedFromSteer: true }],

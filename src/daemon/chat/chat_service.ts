@@ -248,7 +248,8 @@ export class ChatService {
       const pauseMs = KEEPING_PAUSE_FACTOR * (performance.now() - startedAt);
       timer = setTimeout(keep, Math.max(KEEPING_PERIOD_MS, pauseMs));
     };
-    timer = setTimeout(keep, KEEPING_PERIOD_MS);
+    // At once, or the question would stand there without a word of why it has no answer.
+    keep();
     return () => clearTimeout(timer);
   }
 

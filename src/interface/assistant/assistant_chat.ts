@@ -112,7 +112,7 @@ export function createAssistantChat() {
     }),
     getPendingApprovals,
     onHistoryFailure(error, isRepeated) {
-      if (!isRepeated)
+      if (!isRepeated && isConnected.get())
         notify.error(
           describeReadFailure({ zh: '助理对话', en: 'the conversation with the assistant' }, error),
         );

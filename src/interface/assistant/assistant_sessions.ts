@@ -51,7 +51,8 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
       if (next) showSession(next.sessionId);
     } catch (error) {
-      if (repeats.noteFailure())
+      // That the daemon is away the screen says itself.
+      if (repeats.noteFailure() && isConnected.get())
         notify.error(describeReadFailure({ zh: '助理会话', en: 'the assistant’s conversations' }, error));
       return;
     }
