@@ -133,3 +133,34 @@ test('loses nothing but the conversation whose history is damaged', async () => 
   await expect(next.call('GetSessionHistory', { sessionId })).rejects.toThrow('is damaged');
   await second.stop();
 });
+
+test('tells what failed before it died, and what failed with it', async () => {
+  const first = await startDaemon({ dataDir: newFolder() });
+  const client = new DaemonClient(first);
+  const { id: teamId } = await client.callRoute('/api/v1/teams/create', { title: 'Press', assetFolder: '/' });
+  const session = await client.call('CreateSession', { projectId: '__assistant__' });
+  await first.stop();
+  const state = join(first.dataDir, 'stand-in');
+  const leave = (name: string, content: unknown) => write(join(state, name), JSON.stringify(content));
+  const job = { id: 's', teamId, scheduleExpr: '0 9 * * *', timezone: 'UTC', enabled: true };
+  leave('team_schedules.json', [{ ...job, lastRunAtMs: 1, lastRunStatus: 'running' }]);
+  leave('team_schedule_runs.json', [{ id: 'r', scheduleId: 's', status: 'running', startedAtMs: 1 }]);
+  const items = [
+    { queueItemId: 'q', status: 'pending', position: 1, content: 'And then?', attachmentIds: [] },
+  ];
+  leave('queues.json', { queues: [{ ...session, items, frozen: true, frozenReason: 'turn_failed' }] });
+
+  const second = await startDaemon({ dataDir: first.dataDir });
+  const next = new DaemonClient(second);
+  const read = (path: string) => next.getRoute(`/api/v1/teams/schedules${path}`);
+  expect([
+    await read(`?teamId=${teamId}`),
+    await read(`/runs?teamId=${teamId}&scheduleId=s`),
+    await next.call('GetQueueState', session),
+  ]).toMatchObject([
+    { schedules: [{ lastRunStatus: 'failed' }] },
+    { runs: [{ status: 'failed' }] },
+    { frozen: true, frozenReason: 'turn_failed' },
+  ]);
+  await second.stop();
+});

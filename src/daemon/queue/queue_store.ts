@@ -40,7 +40,7 @@ const isDocument = (value: unknown): value is QueueDocument => isRecord(value) &
 /** A default one is not worth keeping. */
 const isKept = (queue: Queue) => queue.items.length > 0 || queue.consumptionMode !== 'one_by_one';
 
-/** The turn that was to take these messages ended with the daemon. */
+/** The turn that was to take these messages ended with the daemon, unless they had been held before. */
 function recover(queue: Queue): Queue {
   const frozen = queue.items.length > 0;
   return {
@@ -51,7 +51,7 @@ function recover(queue: Queue): Queue {
       holdReason: item.status === 'delivering' ? 'reservation_lost' : item.holdReason,
     })),
     frozen,
-    frozenReason: frozen ? 'turn_stopped' : null,
+    frozenReason: frozen ? (queue.frozenReason ?? 'turn_stopped') : null,
   };
 }
 

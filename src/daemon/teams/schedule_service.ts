@@ -56,6 +56,9 @@ export class ScheduleService {
           errorMessage: inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' }),
         });
     }
+    for (const schedule of this.schedules.items) {
+      if (schedule.lastRunStatus === 'running') this.schedules.put({ ...schedule, lastRunStatus: 'failed' });
+    }
   }
 
   list(teamId: string): StoredSchedule[] {
@@ -143,6 +146,8 @@ export class ScheduleService {
       this.runs.put(run);
       const outdated = new Set(this.runsOf(schedule).slice(KEPT_RUNS));
       this.runs.removeWhere((other) => outdated.has(other));
+      // A run that was begun by hand meanwhile is the last one, whichever ends first.
+      if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
     });
     return run;
