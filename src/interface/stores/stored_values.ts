@@ -17,7 +17,7 @@ type Lifetime = 'lasting' | 'cache' | 'window' | SessionEntries;
 const firstPart = (key: string) => key.split(':')[0] ?? '';
 
 /** Everything that the page stores. A name that ends in a dot or a colon stands for all keys that begin with it. */
-export const STORED_VALUES = {
+const STORED_VALUES = {
   'kyt.theme': 'lasting',
   'tessarin-locale': 'lasting',
   'tessarin.user.preferences': 'lasting',
