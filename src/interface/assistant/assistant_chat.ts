@@ -208,7 +208,9 @@ export function createAssistantChat() {
           if (isConnected.get() && (!category || category === 'text')) void models.load();
         }),
         onWindowFocus(() => {
-          if (isConnected.get()) void models.load();
+          if (!isConnected.get()) return;
+          void sessions.loadSessions();
+          void models.load();
         }),
         followPageAnswers({
           hasSession: (sessionId) => sessionId === chat.sessionId.get(),

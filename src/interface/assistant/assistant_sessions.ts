@@ -40,16 +40,21 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     return creation;
   }
 
-  /** Shows the latest session, unless the shown one is still there, and reads its history. */
+  /** Shows the latest session, unless the shown one is still there. */
+  async function findSession(): Promise<void> {
+    const listed = await client.listAssistantSessions();
+    const sessions = listed.length > 0 ? listed : [await createSession()];
+    surroundings.keepSessions(sessions);
+    const current = state.sessionId.get();
+    const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
+    if (next) showSession(next.sessionId);
+  }
+
+  /** The same, and reads its history. */
   async function loadSessions(): Promise<void> {
     if (!isConnected.get()) return;
     try {
-      const listed = await client.listAssistantSessions();
-      const sessions = listed.length > 0 ? listed : [await createSession()];
-      surroundings.keepSessions(sessions);
-      const current = state.sessionId.get();
-      const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
-      if (next) showSession(next.sessionId);
+      await findSession();
     } catch (error) {
       // That the daemon is away the screen says itself.
       if (repeats.noteFailure() && isConnected.get())
@@ -80,7 +85,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       const current = state.sessionId.get();
       if (current) return current;
       try {
-        showSession((await createSession()).sessionId);
+        await findSession();
       } catch (error) {
         toastError(error, 'Failed to initialize session');
       }

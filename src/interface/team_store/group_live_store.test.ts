@@ -37,11 +37,13 @@ let storage: Map<string, string>;
 /** By session, the newest last. */
 let stored: Record<string, string[]>;
 let isAway: boolean;
+let unreadableId: string;
 
 beforeEach(() => {
   answers = [];
   stored = {};
   isAway = false;
+  unreadableId = '';
   bridge = scriptBridge({
     listAgents: async () => [{ id: 'ada', name: 'Ada' }],
     getProviderDetails: async () => [],
@@ -56,7 +58,7 @@ beforeEach(() => {
       return answer;
     },
     getSessionHistory: async ({ sessionId, limit = 40, beforeCursor }: SessionHistoryInput) => {
-      if (isAway) throw new Error('away');
+      if (isAway || sessionId === unreadableId) throw new Error('away');
       const texts = stored[sessionId] ?? [];
       const end = beforeCursor ? Number(beforeCursor) : texts.length;
       const start = Math.max(0, end - limit);
@@ -246,6 +248,17 @@ it('goes on in the conversation that was begun anew in another window, unless an
 it('falls back on an earlier conversation with the lead when the latest is empty', async () => {
   stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
   await store.project(['first', 'second', 'third'].map((sessionId) => ({ memberId: 'm1', sessionId })));
+  expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([['Later', 'Yes'], 'second']);
+});
+
+it('shows the conversation that the lead will answer in, though only an earlier one can be read', async () => {
+  stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
+  const bindings = Object.keys(stored).map((sessionId) => ({ memberId: 'm1', sessionId }));
+  unreadableId = 'second';
+  await store.project(bindings);
+  expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'second']);
+  unreadableId = '';
+  await store.project(bindings);
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([['Later', 'Yes'], 'second']);
 });
 

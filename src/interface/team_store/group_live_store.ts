@@ -69,6 +69,7 @@ export function createGroupLiveStore(storage: PageStorage) {
     ...projection,
     ...sender,
     adoptGoals: goals.adoptGoals,
+    outdateShown: sessions.outdateShown,
     enrich,
 
     /** Whether the session is known as one of the group's conversations. */

@@ -23,6 +23,9 @@ const saidAt = (session: GroupSession): number => latestCreatedAt(session.conver
 const hasMessages = (session: GroupSession | undefined): boolean =>
   session !== undefined && session.conversation.messages.get().length > 0;
 
+/** Until then nothing on the screen doesn't mean that nothing was said. */
+const isRead = ({ conversation }: GroupSession): boolean => conversation.history.pages.get().isRead;
+
 /** Points the store at a group, and tells it which sessions are the conversations of whom. */
 export function createGroupProjection({ state, choice, agents, goals, sessions }: Services) {
   function clearShown(): void {
@@ -61,21 +64,25 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     if (spaceId) void agents.followSpace(spaceId);
   }
 
-  /** The lead's conversation: a new one until it is used, else the latest in which something was said. */
-  function chooseLeadSession(team: Team, bound: readonly GroupSession[]): GroupSession | undefined {
-    const lead = leadOf(team);
-    const chosenId = choice.find(team);
-    const chosen = lead?.agentId && chosenId ? sessions.open(chosenId, team.id, lead) : undefined;
-    const latest = bound.findLast(({ memberId }) => memberId === lead?.id);
-    if (!chosen || !latest) return chosen ?? latest;
-    const isKept = hasMessages(chosen) ? saidAt(chosen) > saidAt(latest) : choice.isNew(team);
-    return isKept ? chosen : latest;
-  }
-
   /** Reads what the window doesn't know of the session, or can't be sure of. */
   async function refresh({ conversation: { isTurnListed, history } }: GroupSession): Promise<void> {
     if (history.age() >= (isTurnListed.get() ? HISTORY_STALE_MS : Number.POSITIVE_INFINITY))
       await history.load();
+  }
+
+  /** The lead's conversation: a new one until it is used, else the latest in which something was said. */
+  async function chooseLeadSession(
+    team: Team,
+    bound: readonly GroupSession[],
+  ): Promise<GroupSession | undefined> {
+    const lead = leadOf(team);
+    const chosenId = choice.find(team);
+    const chosen = lead?.agentId && chosenId ? sessions.open(chosenId, team.id, lead) : undefined;
+    const latest = bound.findLast(({ memberId }) => memberId === lead?.id);
+    if (!chosen || !latest || chosen === latest || choice.isNew(team)) return chosen ?? latest;
+    await Promise.all([refresh(chosen), refresh(latest)]);
+    // The daemon puts what is said to the lead into the latest; only an empty one may stand back.
+    return isRead(latest) && saidAt(chosen) > saidAt(latest) ? chosen : latest;
   }
 
   async function showLead(
@@ -83,15 +90,15 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     bound: readonly GroupSession[],
     isCurrent: () => boolean,
   ): Promise<void> {
-    const lead = chooseLeadSession(team, bound);
-    if (!lead) return;
+    const lead = await chooseLeadSession(team, bound);
+    if (!lead || !isCurrent()) return;
     if (!isSending(lead)) sessions.makeCurrent(lead);
     await refresh(lead);
-    if (hasMessages(lead) || choice.isNew(team)) return;
+    if (!isRead(lead) || hasMessages(lead) || choice.isNew(team)) return;
     for (const session of bound.toReversed()) {
       if (session === lead || session.memberId !== lead.memberId) continue;
       if (isCurrent()) await refresh(session);
-      if (!isCurrent()) return;
+      if (!isCurrent() || !isRead(session)) return;
       if (!hasMessages(session)) continue;
       choice.choose(team, session.conversation.sessionId.get() ?? '');
       sessions.makeCurrent(session);

@@ -158,6 +158,13 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
       }
     },
 
+    /** The user comes back to the window: the next projection reads what it shows once more. */
+    outdateShown(): void {
+      for (const member of state.team?.members ?? []) {
+        state.currentOf(state.team?.id, member.id)?.conversation.history.outdate();
+      }
+    },
+
     /** Keeps of the other groups what shows them at once when the user goes back. */
     dropOldSessions(): void {
       const isOther = ({ teamId }: GroupSession) => teamId !== state.team?.id;

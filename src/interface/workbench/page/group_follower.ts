@@ -9,6 +9,7 @@ import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { getTeam, listTeamAgentSessions } from '../../data/team_operations';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import { onWindowFocus } from '../../stores/page_events';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import type { TeamSessionBinding } from '../../team_store/group_state';
 import type { GroupCatalogue } from './group_catalogue';
@@ -99,6 +100,11 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
   void refresh();
   const removals = [
     onDaemonReconnected(refresh),
+    onWindowFocus(() => {
+      if (!isOpen.get()) return;
+      store.outdateShown();
+      void refresh();
+    }),
     onChatStreamEvent(followTurn),
     store.onLocalSend((id) => {
       if (id === teamId) void refresh();
