@@ -1,12 +1,15 @@
 import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import { optionalText } from '../common/request_fields';
 import type { ExtensionStore } from '../extensions/extension_store';
-import { coreSkills, coreTools } from '../scripts/core_capabilities';
+import { listSkills } from '../extensions/skill_calls';
+import type { ProviderStore } from '../providers/provider_store';
+import { coreTools } from '../scripts/core_capabilities';
 import type { SpaceStore } from '../spaces/space_store';
 import type { MethodTable } from '../wire/method_table';
 
 interface Parts {
   extensions: ExtensionStore;
+  providers: ProviderStore;
   spaces: SpaceStore;
 }
 
@@ -18,7 +21,7 @@ export const capabilityMethods: MethodTable<Parts> = {
         spaceId,
         connectedData: [],
         eventSubscriptions: [],
-        skills: [...coreSkills],
+        skills: listSkills(daemon),
         mcpServers: [],
         workflows: [],
         tools: [...coreTools],

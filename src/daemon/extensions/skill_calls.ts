@@ -1,13 +1,17 @@
+import type { CapabilitySkill } from '../../shared/api/capability_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
+import { findAnswering } from '../models/first_model';
+import type { ProviderStore } from '../providers/provider_store';
 import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import { coreSkills } from '../scripts/core_capabilities';
 import type { JsonList } from '../state/json_list';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 
 interface Parts {
+  providers: ProviderStore;
   skillChannels: JsonList<JsonRecord & { channelId: string }>;
 }
 
@@ -27,10 +31,14 @@ function requireSkill(id: string) {
   return skill;
 }
 
-/** The scripts stand for skills; others cannot be installed here. */
+/** The scripts stand for skills as long as nothing else answers: to a model their words mean nothing. */
+export const listSkills = ({ providers }: Pick<Parts, 'providers'>): CapabilitySkill[] =>
+  findAnswering(providers.list()) ? [] : [...coreSkills];
+
+/** No others can be installed here. */
 export const skillMethods: MethodTable<Parts> = {
-  ListSkills: () => ({ skills: coreSkills }),
-  RefreshSkills: () => ({ skills: coreSkills }),
+  ListSkills: (daemon) => ({ skills: listSkills(daemon) }),
+  RefreshSkills: (daemon) => ({ skills: listSkills(daemon) }),
 
   GetSkillDetail(_daemon, request) {
     const skill = requireSkill(requiredText(request, 'id'));
@@ -63,9 +71,9 @@ export const skillRoutes: RecordRouteTable<Parts> = {
     return { success: true, channelId };
   },
 
-  'POST /api/v1/extensions/skills/search'(_daemon, request) {
+  'POST /api/v1/extensions/skills/search'(daemon, request) {
     const query = optionalText(request, 'query')?.toLowerCase() ?? '';
-    const skills = coreSkills.filter(({ name, description }) =>
+    const skills = listSkills(daemon).filter(({ name, description }) =>
       `${name}\n${description}`.toLowerCase().includes(query),
     );
     return { skills };

@@ -3,7 +3,8 @@ import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../pr
 import type { SpaceSettings } from '../settings/space_settings';
 import { listConfiguredModels } from './configured_models';
 
-const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
+/** The first model of the user's providers that answers. */
+export const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
   listConfiguredModels(providers).find(({ isRuntimeAvailable }) => isRuntimeAvailable);
 
 /**

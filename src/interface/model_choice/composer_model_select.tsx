@@ -67,6 +67,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
     ],
   );
   const { label, provider, modelId, isDefault, isLoading } = menu.button;
+  const isProviderNamed = modelId && label.endsWith(`/${modelId}`);
 
   function pick(choice: ModelChoiceCommand): void {
     onSelectModel(choice);
@@ -113,7 +114,15 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
                     {t('chat.modelDefaultBadge')}
                   </span>
                 )}{' '}
-                <span className="truncate">{label}</span>
+                <span className="flex min-w-none">
+                  {/* Where there is no room for both, the provider's name is cut, not the model's. */}
+                  {isProviderNamed && (
+                    <span className="flex min-w-none shrink-[9999] overflow-hidden">
+                      <span className="truncate">{label.slice(0, -modelId.length - 1)}</span>/
+                    </span>
+                  )}
+                  <span className="truncate">{isProviderNamed ? modelId : label}</span>
+                </span>
               </>
             )}
             <ChevronDown aria-hidden className="text-muted-foreground" />

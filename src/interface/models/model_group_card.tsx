@@ -15,7 +15,7 @@ import { GroupMembers } from './group_members';
 import { validateGroupName } from './group_names';
 import { listMemberOptions, nameGroup } from './model_choices';
 import { takeModel } from './model_drag';
-import { type EditableModelGroup, filledIdOf, isDraft, isMarkedAsDefault } from './model_groups';
+import { type EditableModelGroup, filledIdOf, isDefaultGroup, isDraft } from './model_groups';
 import { isSameIdentity, isSameModel } from './model_identity';
 import { useModelsTexts } from './models_texts';
 import { PickerPopover } from './picker_popover';
@@ -168,7 +168,7 @@ interface ModelGroupCardProps extends GroupProps {
 
 export function ModelGroupCard({ group, editor, isConnected, isDropPlace }: ModelGroupCardProps) {
   const t = useMessages();
-  const isDefault = isMarkedAsDefault(group, useStore(editor.state));
+  const isDefault = isDefaultGroup(group, useStore(editor.state));
   const [isTarget, setTarget] = useState(false);
   const { id, members } = group;
   const [primary] = members;

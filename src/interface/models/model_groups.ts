@@ -131,10 +131,6 @@ export const isDefaultGroup = (
 ): boolean =>
   defaultGroupId ? id === defaultGroupId : primary !== undefined && isSameModel(primary, defaultPrimary);
 
-/** Several groups can carry the mark: the default group, and each that the default model leads. */
-export const isMarkedAsDefault = (group: EditableModelGroup, defaults: CategoryDefaults): boolean =>
-  isDefaultGroup(group, defaults) || isDefaultGroup(group, { ...defaults, defaultGroupId: null });
-
 const NO_DEFAULTS: CategoryDefaults = { defaultPrimary: null, defaultGroupId: null };
 
 const defaultsOf = (group: ModelGroup & ModelIdentity, groupId: string | null): CategoryDefaults => ({

@@ -158,16 +158,12 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     );
   }
 
+  /** What is known of them shows at once; models that were connected since may have changed it. */
   async function loadSkills(): Promise<void> {
     const isLatest = startSkillLoad();
-    const known = surroundings.getKnownSkills();
-    if (known && known.length > 0) {
-      isLoadingSkills = false;
-      skills = known;
-      return;
-    }
-    isLoadingSkills = true;
-    const loaded = await surroundings.loadSkills().catch(() => []);
+    skills = surroundings.getKnownSkills() ?? [];
+    isLoadingSkills = skills.length === 0;
+    const loaded = await surroundings.loadSkills().catch(() => skills);
     if (!isLatest()) return;
     isLoadingSkills = false;
     skills = loaded;
@@ -182,10 +178,11 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     const newSkill = isActive ? findTrigger(text, '#') : null;
     const isOtherMention = newMention?.query !== mention?.query;
     const isOtherSkill = newSkill?.query !== skillTrigger?.query;
+    const isNewSkill = newSkill && (!skillTrigger || skills.length === 0);
     mention = newMention;
     skillTrigger = newSkill;
     if (isOtherMention) searchFiles();
-    if (newSkill && isOtherSkill) loadSkills();
+    if (isNewSkill && isOtherSkill) void loadSkills();
     if (isOtherMention || isOtherSkill) highlight = 0;
     show();
   }
