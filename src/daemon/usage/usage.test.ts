@@ -28,6 +28,13 @@ test('tells what the turns took, by model, tool and part of the context', async 
   });
   const later = await client.call('GetUsageBreakdown', { fromUnixMs: Date.now() + 1000 });
   expect(later).toMatchObject({ byModel: [], byTool: [] });
+  const { availableProviders, availableAgents } = breakdown;
+  expect(await client.call('GetUsageBreakdown', { modelId: 'unused' })).toMatchObject({
+    byModel: [],
+    availableProviders,
+    availableModels: [expect.stringContaining('script'), 'unused'],
+    availableAgents,
+  });
   await daemon.stop();
 });
 

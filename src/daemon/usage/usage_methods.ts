@@ -54,17 +54,18 @@ function ownerName(daemon: Parts, id: string): string {
   return daemon.projects.list().find((project) => project.id === id)?.name ?? id;
 }
 
+function callsInPeriod(daemon: Parts, query: JsonRecord): ModelCall[] {
+  const { from, to } = periodOf(query);
+  return daemon.usage.calls.filter((call) => call.timestampUnixMs >= from && call.timestampUnixMs <= to);
+}
+
 /** The calls in the time and with the properties that a query asks for. */
 function selectCalls(daemon: Parts, query: JsonRecord): ModelCall[] {
-  const { from, to } = periodOf(query);
   const filters = (['providerName', 'modelId', 'agentId', 'category', 'outcome'] as const)
     .map((name) => ({ name, value: optionalText(query, name) }))
     .filter(({ value }) => value !== null);
-  return daemon.usage.calls.filter(
-    (call) =>
-      call.timestampUnixMs >= from &&
-      call.timestampUnixMs <= to &&
-      filters.every(({ name, value }) => call[name] === value),
+  return callsInPeriod(daemon, query).filter((call) =>
+    filters.every(({ name, value }) => call[name] === value),
   );
 }
 
@@ -138,6 +139,18 @@ function summariseToolContext(uses: readonly ToolUse[]) {
 }
 
 const distinct = (values: readonly string[]): string[] => [...new Set(values)];
+
+/** What a filter can be set to: a choice in one of them takes nothing from the others, nor from itself. */
+const listChoices = (
+  daemon: Parts,
+  query: JsonRecord,
+  name: 'providerName' | 'modelId' | 'agentId',
+): string[] =>
+  distinct([
+    ...callsInPeriod(daemon, query).map((call) => call[name]),
+    optionalText(query, name) ?? '',
+  ]).filter((value) => value !== '');
+
 const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 
 export const usageMethods: MethodTable<Parts> = {
@@ -218,9 +231,9 @@ export const usageMethods: MethodTable<Parts> = {
         tokenTotal: tokensOf(call),
         toolCallCount: tools.length,
       })),
-      availableProviders: distinct(calls.map((call) => call.providerName)),
-      availableModels: distinct(calls.map((call) => call.modelId)),
-      availableAgents: distinct(calls.map((call) => call.agentId)).map((id) => ({
+      availableProviders: listChoices(daemon, query, 'providerName'),
+      availableModels: listChoices(daemon, query, 'modelId'),
+      availableAgents: listChoices(daemon, query, 'agentId').map((id) => ({
         id,
         name: ownerName(daemon, id),
       })),

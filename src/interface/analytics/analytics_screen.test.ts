@@ -1,7 +1,7 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../shared/api/sessions/chat_stream_envelope';
-import type { UsageOverview, UsageQuery } from '../../shared/api/usage_records';
+import type { UsageBreakdown, UsageOverview, UsageQuery } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import { createAnalyticsScreen } from './analytics_screen';
 import { createAnalyticsCache } from './query/usage_cache';
@@ -19,7 +19,10 @@ const overviewOf = (requestCount: number): UsageOverview => ({
   storeStatus: 'ok',
 });
 
-function openScreen(answer: (query: UsageQuery) => Promise<UsageOverview>) {
+function openScreen(
+  answer: (query: UsageQuery) => Promise<UsageOverview>,
+  breakdownOf: (query: UsageQuery) => Partial<UsageBreakdown> = () => ({}),
+) {
   const isConnected = atom(true);
   const spaceId = atom('first');
   const hasUnreadPerfDegrade = atom(false);
@@ -30,7 +33,7 @@ function openScreen(answer: (query: UsageQuery) => Promise<UsageOverview>) {
     cache: createAnalyticsCache(() => null),
     getUsageOverview,
     getUsageTimeseries: async () => emptyUsageTimeseries(),
-    getUsageBreakdown: async () => emptyUsageBreakdown(),
+    getUsageBreakdown: async (query) => ({ ...emptyUsageBreakdown(), ...breakdownOf(query) }),
     getSessionHistory: async () => ({}),
     setUsageSnapshot,
     page: Object.assign(new EventTarget(), { hidden: false }),
@@ -89,6 +92,28 @@ test('keeps the figures through a failure and says why; a refresh repeats the qu
   screen.refresh();
   await settle();
   expect(screen.state.get().failure).toBeNull();
+});
+
+test('drops a conversation that a filter excludes, and offers the same filters after a failure', async () => {
+  const availableModels = ['m1', 'm2'];
+  const { screen, settle } = openScreen(
+    async ({ modelId }) => {
+      if (modelId === 'm2') throw new Error('The store is locked');
+      return overviewOf(1);
+    },
+    ({ modelId }) => ({ availableModels, recentCalls: modelId ? [] : [{ id: 'c', sessionId: 's' }] }),
+  );
+  await settle();
+  screen.selectSession('s');
+  screen.setFilter('outcome', 'success');
+  await settle();
+  expect(screen.state.get().selectedSession).toBe('s');
+  screen.setFilter('modelId', 'm1');
+  await settle();
+  expect(screen.state.get().selectedSession).toBeNull();
+  screen.setFilter('modelId', 'm2');
+  await settle();
+  expect(screen.state.get().records.breakdown.availableModels).toEqual(availableModels);
 });
 
 test('refreshes at its period and once after finished turns, but not on the performance tab', async () => {

@@ -12,6 +12,7 @@ import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
+import { sessionIdOf } from './context/context_sessions';
 import { createSessionHistories } from './context/session_histories';
 import { followRefreshes, type RefreshSurroundings } from './query/refresh_clock';
 import { resolveRangeWindow } from './query/time_ranges';
@@ -61,6 +62,16 @@ const emptyRecords = (): UsageRecords => ({
   breakdown: emptyUsageBreakdown(),
 });
 
+/** The filters still offer what they did. */
+function withoutFigures({ breakdown }: UsageRecords): UsageRecords {
+  const { availableProviders, availableModels, availableAgents } = breakdown;
+  const empty = emptyRecords();
+  return {
+    ...empty,
+    breakdown: { ...empty.breakdown, availableProviders, availableModels, availableAgents },
+  };
+}
+
 function holdsFigures({ overview, series, breakdown }: UsageRecords): boolean {
   return (
     overview.requestCount > 0 ||
@@ -98,6 +109,17 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
   }
 
   const change = changerOf(state);
+  /** The question that was answered last. */
+  let answeredKey = DEFAULT_KEY;
+
+  /** A conversation that another question excludes is chosen no more, which takes its figures along. */
+  function keepChoice(key: string, { breakdown }: UsageRecords): Pick<AnalyticsState, 'selectedSession'> {
+    const { selectedSession } = state.get();
+    const isAnotherQuestion = key !== answeredKey;
+    answeredKey = key;
+    const isExcluded = !breakdown.recentCalls?.some((call) => sessionIdOf(call) === selectedSession);
+    return { selectedSession: isAnotherQuestion && isExcluded ? null : selectedSession };
+  }
 
   async function loadUsageData(): Promise<void> {
     const isLatest = startLoad();
@@ -111,7 +133,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
         window,
         failure: null,
         isLoading: false,
-        ...(isEmpty && { records: emptyRecords(), hasLoaded: true }),
+        ...(isEmpty && { records: withoutFigures(records), hasLoaded: true }),
       });
     }
 
@@ -121,7 +143,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
     const copy = fresh ?? findOlderCopy(key);
     if (copy) change({ window, records: copy, isLoading: false, hasLoaded: true });
     else change({ window, isLoading: !holdsFigures(records) });
-    if (fresh?.nonce === nonce) return;
+    if (fresh?.nonce === nonce) return change(keepChoice(key, fresh));
 
     const query = { ...window, ...filters };
     try {
@@ -134,7 +156,13 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
         return { overview, series, breakdown, ts: Date.now(), nonce };
       });
       if (!isLatest()) return;
-      change({ records: entry, failure: null, isLoading: false, hasLoaded: true });
+      change({
+        records: entry,
+        failure: null,
+        isLoading: false,
+        hasLoaded: true,
+        ...keepChoice(key, entry),
+      });
       if (key === DEFAULT_KEY) {
         const { overview, series, breakdown, ts: updatedAtUnixMs } = entry;
         surroundings.setUsageSnapshot({ overview, series, breakdown, ...window, updatedAtUnixMs });
@@ -142,7 +170,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
     } catch (error) {
       if (!isLatest()) return;
       change({
-        ...(!copy && { records: emptyRecords() }),
+        ...(!copy && { records: withoutFigures(records) }),
         failure: { message: formatErrorMessage(error, '') },
         isLoading: false,
         hasLoaded: true,

@@ -12,6 +12,7 @@ import { useElementWidth } from './use_element_width';
 import { ValueAxis } from './value_axis';
 
 const LABEL_WIDTH = 84;
+const CHARACTER_WIDTH = 6;
 const TABLE_PERIODS = 12;
 const READOUT_GAP = 10;
 /** Of the longest one. */
@@ -39,13 +40,23 @@ function useTimeText({ fromUnixMs, toUnixMs }: ChartRange): (unixMs: number) => 
     : formatClock;
 }
 
-function Axes({ drawing, props }: { drawing: ChartDrawing; props: TimeSeriesChartProps }) {
+interface AxesProps {
+  drawing: ChartDrawing;
+  width: number;
+  props: TimeSeriesChartProps;
+}
+
+function Axes({ drawing, width, props }: AxesProps) {
   const { formatCount } = useFormats();
   const timeText = useTimeText(props.range);
   const { plot, left, right, yOf, xAt } = drawing;
   const steps = Array.from({ length: Math.round(left.max / left.step) + 1 }, (_, index) => index * left.step);
   const rightSteps = right ? [0, right.max / 2, right.max] : [];
-  const ticks = timeTicks(props.range, (plot.right - plot.left) / LABEL_WIDTH);
+  const labels = timeTicks(props.range, (plot.right - plot.left) / LABEL_WIDTH).map((time) => {
+    const text = timeText(time);
+    // The last one would reach beyond the chart.
+    return { time, text, x: Math.min(xAt(time), width - (text.length * CHARACTER_WIDTH) / 2) };
+  });
   return (
     <g className="fill-muted-foreground text-2xs tabular-nums">
       <ValueAxis plot={plot} values={steps} yOf={yOf} labelOf={(value) => formatCount(value) + props.unit} />
@@ -61,9 +72,9 @@ function Axes({ drawing, props }: { drawing: ChartDrawing; props: TimeSeriesChar
             {props.secondaryUnit}
           </text>
         ))}
-      {ticks.map((time) => (
-        <text key={time} x={xAt(time)} y={CHART_HEIGHT - 8} textAnchor="middle">
-          {timeText(time)}
+      {labels.map(({ time, text, x }) => (
+        <text key={time} x={x} y={CHART_HEIGHT - 8} textAnchor="middle">
+          {text}
         </text>
       ))}
     </g>
@@ -170,7 +181,7 @@ function Plot(props: TimeSeriesChartProps) {
               opacity={0.08}
             />
           ))}
-          <Axes drawing={drawing} props={props} />
+          <Axes drawing={drawing} width={width} props={props} />
           {drawn.map(({ series: each, path }) =>
             chartType === 'stackedBar' ? (
               <path key={each.name} d={path} fill={colorOf(each.colorToken)} shapeRendering="crispEdges" />

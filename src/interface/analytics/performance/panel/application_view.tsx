@@ -3,7 +3,7 @@ import { Activity, Cpu, Monitor, Timer } from 'lucide-react';
 import { useMemo } from 'react';
 import { FRAME_TIER_LIMITS } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsEntry } from '../../../../shared/api/process_metrics';
-import { formatDuration, useFormats } from '../../../texts/formats';
+import { useFormats } from '../../../texts/formats';
 import { TimeSeriesChart } from '../../chart/time_series_chart';
 import { FigureCard, FigureGrid } from '../../parts/figure_card';
 import { PanelSection } from '../../parts/panel_section';
@@ -13,7 +13,7 @@ import { PERF_THRESHOLDS } from '../monitor/perf_thresholds';
 import { processKindOf } from '../monitor/process_kinds';
 import { perfMonitorStore } from '../monitor/start_perf_monitor';
 import type { PerfSelection } from './perf_period';
-import { selectRecords } from './perf_records';
+import { formatPerfDuration, selectRecords } from './perf_records';
 import { buildFrameChart, buildProcessSeries } from './perf_series';
 import { usePerformanceTexts } from './performance_texts';
 import { DegradeRecordTable, RecordCards } from './record_parts';
@@ -21,7 +21,7 @@ import { ThresholdBanner } from './threshold_banner';
 
 const limits = PERF_THRESHOLDS;
 const tiers = ['yellow', 'orange', 'red'] as const;
-const slowBridgeCall = formatDuration(limits.bridgeSlowRequestMs);
+const slowBridgeCall = formatPerfDuration(limits.bridgeSlowRequestMs);
 
 export interface PerfViewProps {
   selection: PerfSelection;

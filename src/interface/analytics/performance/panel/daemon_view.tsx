@@ -1,14 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { CircleCheck } from 'lucide-react';
 import { useMemo } from 'react';
-import { formatDuration } from '../../../texts/formats';
 import { TimeSeriesChart } from '../../chart/time_series_chart';
 import { FigureGrid } from '../../parts/figure_card';
 import { EmptyNote, PanelSection } from '../../parts/panel_section';
 import { PERF_THRESHOLDS } from '../monitor/perf_thresholds';
 import { perfMonitorStore } from '../monitor/start_perf_monitor';
 import type { PerfViewProps } from './application_view';
-import { selectRecords } from './perf_records';
+import { formatPerfDuration, selectRecords } from './perf_records';
 import { buildDaemonSeries } from './perf_series';
 import { usePerformanceTexts } from './performance_texts';
 import { DegradeRecordTable, RecordCards } from './record_parts';
@@ -41,7 +40,7 @@ export function DaemonView({ selection, fromUnixMs, caption }: PerfViewProps) {
         lines={[
           [
             texts.daemonThreshold(`${(daemonSlowRequestMs / 1000).toFixed(1)}s`, daemonFailureStreak),
-            texts.bridgeElsewhere(formatDuration(bridgeSlowRequestMs)),
+            texts.bridgeElsewhere(formatPerfDuration(bridgeSlowRequestMs)),
           ],
         ]}
         caption={caption}
