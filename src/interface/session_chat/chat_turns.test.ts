@@ -142,7 +142,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
   [
     'begins anew after an interruption',
     ['send', 45, 'send', 10],
-    [`${asked} failed`, asked, 'assistant streaming'],
+    [asked, 'assistant streaming'],
     'running',
     ['start', 'stop', 'stop', 'start'],
   ],
@@ -245,6 +245,20 @@ it('keeps a question that is asked again until the running turn has taken it', a
   takesSteers = true;
   await askAgain();
   expect(outline()).toEqual(['user complete', 'assistant streaming']);
+});
+
+it('forgets a refused message that is written once more', async () => {
+  const forgotten: string[] = [];
+  const draft = (name: string) => ({
+    leave: () => {},
+    takeBack: () => {},
+    forget: () => forgotten.push(name),
+  });
+  for (const name of ['first', 'second']) {
+    await chat.send(textSubmission('Hi'), draft(name));
+    await play(['error']);
+  }
+  expect([outline(), forgotten]).toEqual([[`${asked} failed`], ['first']]);
 });
 
 it.each([

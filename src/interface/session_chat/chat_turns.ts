@@ -32,6 +32,7 @@ import {
   offerAnotherTry,
   withoutAttempt,
   withoutOffer,
+  withoutOldAttempts,
 } from './messages/failed_turns';
 import { beginTurn, makeRequestId, pendingSteerText, submissionOfMessage } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
@@ -257,10 +258,15 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     draft?.leave(sessionId);
     asked = saying;
     if (!options.isRelayed) state.request.set({ requestId, isInterrupted: false });
-    changeMessages(state, (messages) => [
-      ...withoutOffer(withoutAttempt(messages, attemptId)),
-      ...beginTurn(requestId, submission.parts, Math.max(Date.now(), latestCreatedAt(messages) + 1)),
-    ]);
+    changeMessages(state, (messages) =>
+      withoutOldAttempts([
+        ...withoutOffer(withoutAttempt(messages, attemptId)),
+        ...beginTurn(requestId, submission.parts, Math.max(Date.now(), latestCreatedAt(messages) + 1)),
+      ]),
+    );
+    // An attempt that was written once more went with its words.
+    const questionIds = new Set(state.messages.get().map(({ id }) => id));
+    for (const questionId of unheard.keys()) if (!questionIds.has(questionId)) hear(questionId);
     if (options.isWatched) watchdog.start(requestId);
     try {
       const taken = await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });

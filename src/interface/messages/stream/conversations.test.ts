@@ -79,11 +79,11 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
       text('Here.'),
     ],
     [
-      'a streaming | text streaming Here.',
       'system_group_fallback_t_g complete | status done 已回退至默认模型组',
       'system_fallback_t_2 complete | status done 已切换模型 p/m → q/n',
       'system_compact_t_3 complete | status done 已压缩上下文 (3.4k → 1.2k)',
       'system_compact_t_4 complete | status done 较早的消息未发给模型',
+      'a streaming | text streaming Here.',
     ],
   ],
   [

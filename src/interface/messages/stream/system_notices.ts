@@ -11,8 +11,11 @@ interface Notice {
   tooltip: string | null;
 }
 
-/** Adds a notice to the end, once. */
-function addNotice({ messages, event }: Scene, { id, kind, text, tooltip }: Notice): readonly ChatMessage[] {
+/** Adds a notice once: to the end, or above the answer that is about to begin. */
+function addNotice(
+  { messages, event, assistantId }: Scene,
+  { id, kind, text, tooltip }: Notice,
+): readonly ChatMessage[] {
   if (messages.some((message) => message.id === id)) return messages;
   const notice = makeChatMessage({
     id,
@@ -26,7 +29,8 @@ function addNotice({ messages, event }: Scene, { id, kind, text, tooltip }: Noti
     systemKind: kind,
     systemTooltip: tooltip,
   });
-  return [...messages, notice];
+  const unspoken = messages.findIndex((message) => message.id === assistantId && message.parts.length === 0);
+  return messages.toSpliced(unspoken < 0 ? messages.length : unspoken, 0, notice);
 }
 
 /** Any event may say that the chosen group of models was gone and another one answers. */

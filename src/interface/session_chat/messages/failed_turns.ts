@@ -37,7 +37,7 @@ const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
   parts.every((part) => part.type === 'error' || part.type === 'status' || isCancelNotice(part));
 
 /** Once a question was asked again, its attempts without an answer are forgotten. */
-function withoutOldAttempts(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+export function withoutOldAttempts(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const kept: ChatMessage[] = [];
   for (const message of messages) {
     const unspoken = kept.at(-1);

@@ -96,6 +96,22 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['m1 Hi', 'u_r Lost ↻', 'm3 Later'],
   ],
   [
+    'leaves a message that was refused below the turn that was in its way',
+    [
+      storedQuestion,
+      { ...storedAnswer, createdAt: at(5) },
+      message('user', 'm3', 'Later', { createdAt: at(9) }),
+    ],
+    [message('user', 'u_r', 'Refused', { ...own, failedReason: 'busy' })],
+    ['m1 Hi', 'm2 Hello', 'u_r Refused ↻', 'm3 Later'],
+  ],
+  [
+    'leaves a notice above the answer that it came before',
+    [storedQuestion, message('assistant', 'm2', 'Hello there', turn)],
+    [question, notice, answer],
+    ['u_r Hi', 'system_x Other model', 'a_r Hello there'],
+  ],
+  [
     'goes on telling that an answer broke off, while nothing more is stored',
     [storedQuestion, storedAnswer],
     [question, brokenOff],

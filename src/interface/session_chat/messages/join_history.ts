@@ -151,11 +151,15 @@ function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boo
     return own.some(isQuestion) ? own : [...questions, ...own];
   }
   const paired = new Set(stored.map((message) => pairs.get(message)));
-  return [
-    ...stored.map((message) => renew(pairs.get(message), message, { isAnswered, isFollowed })),
+  const joined = stored.map((message) => renew(pairs.get(message), message, { isAnswered, isFollowed }));
+  for (const [index, message] of own.entries()) {
     // The history never has a turn's notices, and lags behind with the rest.
-    ...own.filter((message) => !paired.has(message) && (message.role === 'system' || !isEndStored)),
-  ];
+    if (paired.has(message) || (message.role !== 'system' && isEndStored)) continue;
+    const next = own.slice(index + 1).find((later) => paired.has(later));
+    const place = joined.findIndex(({ id }) => id === next?.id);
+    joined.splice(place < 0 ? joined.length : place, 0, message);
+  }
+  return joined;
 }
 
 /** The messages of each turn; those without one stand alone. */
@@ -169,8 +173,12 @@ function divideIntoTurns(page: Messages): Messages[] {
   return turns;
 }
 
+/** Between the turns: the question and the answer of another one stay together. */
 function insertByTime(messages: ChatMessage[], message: ChatMessage): void {
-  const index = messages.findIndex(({ createdAt }) => createdAt > message.createdAt);
+  const index = messages.findIndex(
+    ({ createdAt, turnId }, place) =>
+      createdAt > message.createdAt && !(turnId && messages[place - 1]?.turnId === turnId),
+  );
   messages.splice(index < 0 ? messages.length : index, 0, message);
 }
 
