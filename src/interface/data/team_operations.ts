@@ -1,3 +1,4 @@
+import type { Repeatable } from '../../shared/api/repeatable';
 import type {
   ConnectorEvent,
   ScheduleRun,
@@ -47,7 +48,7 @@ export const triggerTeamReflection = requestOperation('triggerTeamReflection', t
 
 /** An answer without a session says nothing about where the message is: that counts as a failure. */
 export async function sendTeamMessage(
-  input: TeamMessageSendInput,
+  input: TeamMessageSendInput & Repeatable,
 ): Promise<TeamMessageAnswer & { sessionId: string }> {
   const answer = await requireRequest('sendTeamMessage', teamsUnavailable)(input);
   const sessionId = answer?.sessionId;
