@@ -383,6 +383,7 @@ function createAgentsWorkspace(spaceId: string) {
         })).subscribe(conversations.show),
         agentUnreadStore.seenElsewhere.listen(conversations.followSeen),
         agentId.subscribe((id) => draft.show(id)),
+        draft.followDeletion(),
         isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),

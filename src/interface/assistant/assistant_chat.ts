@@ -198,6 +198,7 @@ export function createAssistantChat() {
           draft.show(sessionId);
           models.showSession(sessionId);
         }),
+        draft.followDeletion(),
         name.subscribe((label) => {
           for (const route of ROUTES) setRouteBreadcrumb(route, [{ label }]);
         }),

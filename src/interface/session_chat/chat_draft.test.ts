@@ -85,3 +85,26 @@ it('puts what was written before the conversation was known behind its older dra
     null,
   ]);
 });
+
+it('empties the composer when the user deletes all drafts, also in another window', () => {
+  vi.useFakeTimers();
+  const key = 'tessarin:composer_drafts:v1';
+  const storage = createMemoryPageStorage();
+  const page = new EventTarget();
+  const store = createComposerDraftStore(storage, page);
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  draft.show('first');
+  const stopFollowing = draft.followDeletion();
+  const deletions = [store.forgetAll, () => page.dispatchEvent(Object.assign(new Event('storage'), { key }))];
+  for (const tellOfDeletion of deletions) {
+    draft.setParts(textParts('Never mind'));
+    store.set('second', { text: 'This neither' });
+    store.save();
+    storage.remove(key);
+    tellOfDeletion();
+    store.leave();
+    expect([draft.submission().text, store.get('second'), storage.read(key)]).toEqual(['', null, null]);
+  }
+  stopFollowing();
+  vi.useRealTimers();
+});

@@ -23,7 +23,7 @@ export interface SentDraft {
   takeBack(): void;
 }
 
-type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear' | 'keepSent'>;
+type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear' | 'keepSent' | 'onForgotten'>;
 
 /** The pictures of a draft are freed when it leaves the composer; the host still has them. */
 const withoutPreviews = (draft: Draft): Draft =>
@@ -122,6 +122,9 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       if (written.length > 0) write(key, kept);
       editor.adopt(kept, key, goesOn);
     },
+
+    /** Empties the composer when the user deletes all drafts; the answer ends that. */
+    followDeletion: () => store.onForgotten(() => setParts([])),
 
     /** What changes the draft that is shown now, whatever is shown by then; it answers whether it still is. */
     changeLater(): (change: (parts: Draft) => Draft) => boolean {

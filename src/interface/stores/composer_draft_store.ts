@@ -53,6 +53,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   const ownKeys = new Set<string>();
   /** The stamps of the stored texts that this window has read or written. */
   const knownStamps = new Map<string, number>();
+  const forgotten = new Set<() => void>();
   const startedAt = Date.now();
   let delay: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
@@ -96,9 +97,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
 
   /** The page goes, and makes room for those that go on. */
   function leave(): void {
-    // Null when the user has deleted all drafts.
-    const left = storage.read(STORAGE_KEY) === null ? unsavedKeys : ownKeys;
-    for (const key of [...left]) {
+    for (const key of [...ownKeys]) {
       const [conversation] = key.split(SENT);
       const draft = drafts.get(key);
       if (draft) change(conversation + LEFT + crypto.randomUUID(), draft);
@@ -119,10 +118,18 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     saveSoon(key);
   }
 
+  /** The user has deleted all drafts, those that stand in a composer included. */
+  function forgetAll(): void {
+    clearTimeout(delay);
+    delay = undefined;
+    for (const kept of [drafts, unsavedKeys, ownKeys, knownStamps]) kept.clear();
+    for (const tell of [...forgotten]) tell();
+  }
+
   // There is one place for each conversation, which another window may have taken and then emptied.
   onStoredElsewhere(events, STORAGE_KEY, () => {
-    // The user has deleted all drafts.
-    if (storage.read(STORAGE_KEY) === null) return;
+    // Only that deletion leaves nothing at all.
+    if (storage.read(STORAGE_KEY) === null) return forgetAll();
     const texts = readTexts();
     for (const key of ownKeys) if (!texts.has(key)) saveSoon(key);
   });
@@ -191,6 +198,13 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     clear,
     save,
     leave,
+    forgetAll,
+
+    /** For what is drawn of the drafts; the answer ends that. */
+    onForgotten(listener: () => void): () => void {
+      forgotten.add(listener);
+      return () => forgotten.delete(listener);
+    },
 
     /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */
     keepSent(key: string, draft: ComposerDraftInput): () => void {

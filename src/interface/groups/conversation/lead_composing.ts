@@ -104,6 +104,7 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
     connect(): () => void {
       draft.show(null);
       const removals = [
+        draft.followDeletion(),
         pendingSendQueue.pending.subscribe((pending) => {
           if (pending[teamId]) takePending();
         }),
