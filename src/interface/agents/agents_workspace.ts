@@ -134,7 +134,7 @@ function createAgentsWorkspace(spaceId: string) {
     }
   }
 
-  const sessionRepeats = banner.createRepeats('sessionsFailed', conversations.sessions, () =>
+  const sessionRepeats = banner.createRepeats('sessionsFailed', selection.agentId, () =>
     loadSessions(selection.agentId.get()),
   );
 

@@ -46,7 +46,7 @@ import {
 import { windowNews } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
-import { inLocale } from '../texts/bilingual_text';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
 import { createAssistantChatClient } from './assistant_chat_client';
 import { createAssistantModels } from './assistant_models';
@@ -76,6 +76,11 @@ export function createAssistantChat() {
     [assistantNameStore.name, activeLocale],
     (own) => own || formatMessage('daemonAssistant.title'),
   );
+  /** Another screen is none of the assistant's, and that the daemon is away this one says itself. */
+  function tellUnread(what: BilingualText, failure: unknown): void {
+    if (isConnected.get() && activeRoute.keepAliveId.get() === 'assistant')
+      notify.error(describeReadFailure(what, failure));
+  }
   const models = createAssistantModels({
     providerNames: capabilityBridgeStore,
     choices: modelChoiceStore,
@@ -112,16 +117,14 @@ export function createAssistantChat() {
     }),
     getPendingApprovals,
     onHistoryFailure(error, isRepeated) {
-      if (!isRepeated && isConnected.get())
-        notify.error(
-          describeReadFailure({ zh: '助理对话', en: 'the conversation with the assistant' }, error),
-        );
+      if (!isRepeated) tellUnread({ zh: '助理对话', en: 'the conversation with the assistant' }, error);
     },
   });
   const sessions = createAssistantSessions({
     client: { listAssistantSessions, createAssistantSession },
     chat,
     isConnected,
+    tellUnread,
     keepSessions: (list) => setCachedAssistantSessions(getSpaceId() ?? LOCAL_SPACE_ID, list),
   });
   const draft = createChatDraft(composerDraftStore, draftKeyOf);

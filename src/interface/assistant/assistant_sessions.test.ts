@@ -22,6 +22,7 @@ it('sends an early message into the conversation that there is, and none where t
       onHistoryFailure: () => {},
     }),
     isConnected: atom(true),
+    tellUnread: () => {},
     keepSessions: () => {},
   });
   expect([await sessions.ensureSession(), await sessions.ensureSession()]).toEqual([null, 'known']);

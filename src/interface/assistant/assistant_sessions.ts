@@ -1,9 +1,10 @@
 import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { createAssistantSession, listAssistantSessions } from '../data/session_operations';
-import { describeReadFailure, notify, toastError } from '../design/notify';
+import { toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
 import { createReadRepeats } from '../stores/read_repeats';
+import type { BilingualText } from '../texts/bilingual_text';
 
 interface SessionsSurroundings {
   client: {
@@ -14,6 +15,8 @@ interface SessionsSurroundings {
   isConnected: ReadableAtom<boolean>;
   /** Keeps the list for the next time that the chat opens. */
   keepSessions(sessions: AssistantSessionSummary[]): void;
+  /** Says what couldn't be read, where that concerns the user. */
+  tellUnread(what: BilingualText, failure: unknown): void;
 }
 
 /** Finds the session of the assistant that the chat shows. */
@@ -56,9 +59,8 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     try {
       await findSession();
     } catch (error) {
-      // That the daemon is away the screen says itself.
-      if (repeats.noteFailure() && isConnected.get())
-        notify.error(describeReadFailure({ zh: '助理会话', en: 'the assistant’s conversations' }, error));
+      if (repeats.noteFailure())
+        surroundings.tellUnread({ zh: '助理会话', en: 'the assistant’s conversations' }, error);
       return;
     }
     repeats.end();

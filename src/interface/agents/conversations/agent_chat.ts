@@ -70,7 +70,7 @@ export function createAgentChat({
       return { ...page, messages: readStoredConversation(page.messages ?? [], sessionId) };
     },
     getPendingApprovals,
-    onHistoryFailure: (failure) => error.set(shortErrorText(failure)),
+    onHistoryFailure: (failure) => error.set(getAgentsTexts().sessionsFailed + shortErrorText(failure)),
   });
 
   return {

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { SkillDetail } from '../../../shared/api/extension_records';
 import { getSkillDetail } from '../../data/extension_operations';
-import { formatErrorMessage } from '../../design/notify';
+import { describeReadFailure } from '../../design/notify';
 import type { CapabilityItem } from '../../providers/capability_item';
 import { normalizeCapabilityRef } from '../../providers/capability_refs';
 import { createRuns } from '../../stores/latest_run';
@@ -52,7 +52,7 @@ export function createSkillReader({ getActiveSpaceId, getSkillDetail }: SkillRea
       state.set({ isLoading: true, error: null, content: '' });
       const result = await find(skill).then(
         (content) => ({ content, error: null }),
-        (error) => ({ content: '', error: formatErrorMessage(error) }),
+        (error) => ({ content: '', error: describeReadFailure({ zh: '技能', en: 'the skill' }, error) }),
       );
       if (isLatest()) state.set({ isLoading: false, ...result });
     },

@@ -35,5 +35,5 @@ it('asks for a skill by each of its names and shows only the last one', async ()
   await first;
   expect(reader.state.get()).toEqual({ isLoading: false, error: null, content: 'second' });
   await reader.read(skill('unknown'));
-  expect(reader.state.get().error).toBe('no unknown');
+  expect(reader.state.get().error).toBe('技能读取失败：no unknown');
 });

@@ -114,7 +114,7 @@ it('tells a folder that has gone from one that cannot be read, and from an empty
     return [listed.length, isFolderGone, error];
   };
   folder = 'locked';
-  expect(await shown()).toEqual([4, false, 'locked']);
+  expect(await shown()).toEqual([4, false, '文件列表读取失败：locked']);
   folder = 'gone';
   expect(await shown()).toEqual([0, true, '']);
   folder = 'listed';

@@ -8,11 +8,12 @@ import type { DraftPart } from '../../composer/draft/draft_parts';
 import type { revealInFinder } from '../../data/resource_operations';
 import type * as teamOperations from '../../data/team_operations';
 import type { openPluginRendererWindow } from '../../data/window_operations';
-import { formatErrorMessage } from '../../design/notify';
+import { describeReadFailure, formatErrorMessage } from '../../design/notify';
 import type { QuoteContext, ResourceQuote } from '../../resources/resource_quote';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import type { PageStorage } from '../../stores/page_storage';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { showControls } from '../../texts/visible_controls';
 import { type Listing, readListing, withFolder } from './cut_listing';
 import { fileKindOf } from './file_kinds';
@@ -103,6 +104,8 @@ interface SelectOptions {
 interface LoadOptions {
   /** Left out, the selection stays while its entry does. */
   selectPath?: string | null;
+  /** Leaves the page as it is until there is an answer. */
+  isQuiet?: boolean;
 }
 
 const SEARCH_DELAY_MS = 250;
@@ -145,6 +148,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   const preview = createFilePreviewStore(teamId, resourceScope, resources);
   /** What went well before stands no longer beside it. */
   const fail = (error: unknown) => change({ error: formatErrorMessage(error), notice: '' });
+  const repeats = createReadRepeats(state, () => loadEntries({ isQuiet: true }));
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
@@ -304,12 +308,13 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     return isFolderGone;
   }
 
-  async function loadEntries({ selectPath }: LoadOptions = {}): Promise<void> {
+  async function loadEntries({ selectPath, isQuiet = false }: LoadOptions = {}): Promise<void> {
     loads += 1;
     const ownLoad = loads;
-    change({ isLoading: true, error: '' });
+    if (!isQuiet) change({ isLoading: true, error: '' });
     try {
       const { list, listing } = await readWholeListing(selectPath);
+      if (repeats.end()) change({ error: '' });
       if (ownLoad > shownLoad) {
         shownLoad = ownLoad;
         takeListing(listing);
@@ -338,7 +343,9 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       followSelection();
     } catch (error) {
       // A later listing has told more.
-      if (ownLoad > shownLoad && !(await findFolderGone())) fail(error);
+      if (ownLoad <= shownLoad || (await findFolderGone())) return;
+      repeats.noteFailure();
+      change({ error: describeReadFailure({ zh: '文件列表', en: 'the files' }, error), notice: '' });
     } finally {
       if (ownLoad === loads) change({ isLoading: false });
     }
