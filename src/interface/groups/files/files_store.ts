@@ -152,6 +152,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
+  /** What was told of the last failed listing: what else is told is none of the next one's. */
+  let unreadError = '';
   const foldersBeingRead = new Set<string>();
   const startSearch = createRuns();
   let searchDelay: ReturnType<typeof setTimeout> | undefined;
@@ -314,7 +316,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     if (!isQuiet) change({ isLoading: true, error: '' });
     try {
       const { list, listing } = await readWholeListing(selectPath);
-      if (repeats.end()) change({ error: '' });
+      repeats.end();
+      if (state.get().error === unreadError) change({ error: '' });
       if (ownLoad > shownLoad) {
         shownLoad = ownLoad;
         takeListing(listing);
@@ -345,7 +348,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       // A later listing has told more.
       if (ownLoad <= shownLoad || (await findFolderGone())) return;
       repeats.noteFailure();
-      change({ error: describeReadFailure({ zh: '文件列表', en: 'the files' }, error), notice: '' });
+      unreadError = describeReadFailure({ zh: '文件列表', en: 'the files' }, error);
+      change({ error: unreadError, notice: '' });
     } finally {
       if (ownLoad === loads) change({ isLoading: false });
     }
