@@ -15,8 +15,10 @@ export interface ChatMessage {
   attachmentIds: string[];
   /** The message's parts in order, as history shows them; only when it has more than text. */
   contentParts?: object[];
-  /** Absent when the user has said it. */
+  /** Absent when somebody has said it. */
   origin?: MessageOrigin;
+  /** The agent who has said it; absent when it was the user. */
+  senderId?: string;
 }
 
 /** Checks that a message has content and that its attachments were uploaded for this session. */

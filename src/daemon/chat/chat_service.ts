@@ -383,6 +383,7 @@ export class ChatService {
       status: 'completed',
       createdAtUnixMs: Date.now(),
       metadataJson: JSON.stringify(metadata),
+      ...(!message.origin && { source: message.senderId ?? 'user' }),
       ...origin,
     });
   }

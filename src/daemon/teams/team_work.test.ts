@@ -121,6 +121,8 @@ test('has members write side by side what the user allows, and the lead sum it u
     'By Ben',
     'Old',
   ]);
+  const asked = await Promise.all(['ada', 'ben'].map(async (id) => (await historyOf(id))[0]?.source));
+  expect(asked).toEqual(['user', 'ada']);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { parseRecord, textOf } from '../../shared/api/json_record';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
+import type { ChatMessage } from '../chat/chat_message';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -47,15 +48,15 @@ export class TeamWork {
 
   /** Has a member work on something in its own conversation; answers what it has said. */
   async assign(
-    { sessionId }: SessionRecord,
+    { sessionId, projectId: senderId }: SessionRecord,
     team: StoredTeam,
     member: StoredMember,
-    message: string,
+    text: string,
     signal: AbortSignal,
   ): Promise<string> {
     this.waiting.push(sessionId);
     try {
-      return await this.work(team, member, message, signal);
+      return await this.work(team, member, { text, attachmentIds: [], senderId }, signal);
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }
@@ -64,7 +65,7 @@ export class TeamWork {
   private async work(
     team: StoredTeam,
     member: StoredMember,
-    text: string,
+    message: ChatMessage,
     signal: AbortSignal,
   ): Promise<string> {
     const { agents, chats, sessions, teamSessions } = this.daemon;
@@ -85,12 +86,7 @@ export class TeamWork {
       latest = chats.latestTurn(conversation);
     }
     signal.throwIfAborted();
-    const turn = startTurn(
-      this.daemon,
-      conversation,
-      { text, attachmentIds: [] },
-      modelTargetOf(this.daemon.providers, agent),
-    );
+    const turn = startTurn(this.daemon, conversation, message, modelTargetOf(this.daemon.providers, agent));
     const stop = () => turn.stop();
     signal.addEventListener('abort', stop, { once: true });
     const end = await turn.done;

@@ -36,12 +36,15 @@ let stop: () => void;
 let storage: Map<string, string>;
 /** By session, the newest last. */
 let stored: Record<string, string[]>;
+/** Of the stored messages, where the daemon knows. */
+let senders: string[];
 let isAway: boolean;
 let unreadableId: string;
 
 beforeEach(() => {
   answers = [];
   stored = {};
+  senders = [];
   isAway = false;
   unreadableId = '';
   bridge = scriptBridge({
@@ -68,6 +71,7 @@ beforeEach(() => {
           role: (start + index) % 2 === 0 ? 'user' : 'assistant',
           status: 'completed',
           content,
+          source: senders[start + index],
         }),
       );
       return { messages, hasMore: start > 0, nextCursor: start > 0 ? String(start) : null };
@@ -302,6 +306,15 @@ it('gives the conversations their new names when another member leads', async ()
   expect(shown()).toEqual([['To do', 'Done'], ['Hi', 'Hello'], 't']);
   await store.project(bindings);
   expect(shown()).toEqual([['To do', 'Done'], ['Hi', 'Hello'], 't']);
+});
+
+it('names who has said something to a member, whoever leads the group by now', async () => {
+  stored.s = ['Hi', 'Hello', 'To do', 'Done', 'More', 'Done'];
+  senders = ['user', '', 'ada', '', '', ''];
+  await store.project([{ memberId: 'm2', sessionId: 's' }]);
+  await vi.waitFor(() => expect(textsOf('m2')).toHaveLength(6));
+  const said = store.agentMessages.get().m2?.filter(({ role }) => role === 'user');
+  expect(said?.map(({ senderLabel }) => senderLabel)).toEqual(['用户', 'Ada · 主理人', undefined]);
 });
 
 it('tells an empty conversation from one that is still being read', async () => {

@@ -60,12 +60,25 @@ export function createMessageEnrichment(state: GroupState) {
     return enriched === JSON.stringify(input) ? part : { ...part, argumentsJson: enriched };
   }
 
+  /** Who gives a member its work, or gave it, since the lead may be another one by now. */
+  function nameSender(message: ChatMessage, isLeads: boolean): ChatMessage {
+    const { source = '' } = message;
+    if (source === 'user') {
+      return isLeads ? message : { ...message, senderLabel: inLocale({ zh: '用户', en: 'You' }) };
+    }
+    const name = agentName(source);
+    if (!name) return message;
+    const senderLabel = inLocale({ zh: `${name} · 主理人`, en: `${name} · Lead` });
+    // Where the user talks to the lead, it would look like words of the user.
+    return { ...message, senderLabel, ...(isLeads && { senderKind: 'event' }) };
+  }
+
   function enrichMessage(message: ChatMessage, isLeads: boolean): ChatMessage {
     const { id, role, status } = message;
     if (isOfUser(message)) {
       const text = message.parts.find(isText)?.text ?? '';
       const event = EVENT_PREFIX.exec(text)?.[1]?.trim();
-      if (!event) return message;
+      if (!event) return nameSender(message, isLeads);
       return {
         ...message,
         senderLabel: `${inLocale({ zh: '事件', en: 'Event' })} · ${event}`,

@@ -156,12 +156,14 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       const known = message.role === 'user' ? described.get(message) : message;
       if (known) return known;
       const origin = extractOriginSource(message);
-      const isInstruction = instructor !== undefined && !origin;
+      const isOfAgent = Boolean(message.source) && message.source !== 'user';
+      const sender = instructor || isOfAgent ? (message.senderLabel ?? instructor) : undefined;
+      const isInstruction = sender !== undefined && !origin;
       const text = isInstruction ? cleanInboundUserText(joinTextParts(message)) : inboundDisplayText(message);
       const inbound: ChatMessage = {
         ...message,
         senderKind: 'event',
-        senderLabel: origin ? labels[origin.type] : (instructor ?? t('chat.inboundPerceptionLabel')),
+        senderLabel: origin ? labels[origin.type] : (sender ?? t('chat.inboundPerceptionLabel')),
         parts: [
           { id: `${message.id}_inbound`, type: 'text', state: 'done', text },
           ...message.parts.filter(({ type }) => type !== 'text'),

@@ -52,6 +52,7 @@ export function beginTurn(
       status: 'complete',
       requestId,
       inputMode: 'start',
+      source: 'user',
     },
     {
       id: answerIdOf(requestId),
