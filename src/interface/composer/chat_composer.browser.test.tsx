@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { provider } from '../data/shapes/provider_shapes';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { activeLocale } from '../texts/active_locale';
@@ -358,6 +359,25 @@ it('picks a model by search', async () => {
   await sendKey('fast gpt 5{Enter}');
   expect(select.mock.calls).toEqual([[{ kind: 'group', groupId: 'g', groupName: 'Fast' }]]);
   await expect.element(page.getByTestId('model-select-menu')).not.toBeInTheDocument();
+
+  // The search is still there.
+  const models = Array.from({ length: 300 }, (_, index) => `m${index}`);
+  const present = { kind: 'pair', providerName: 'Local', modelId: 'm200' } as const;
+  const offered = provider({ name: 'Local', models });
+  await show({
+    ...{ onSelectModel: select, primaries, modelChoice: present },
+    availableProviders: offered && [offered],
+  });
+  await userEvent.click(page.getByTestId('model-select-trigger'));
+  await expect.element(page.getByTestId('model-select-search-input')).toHaveValue('fast gpt 5');
+  await userEvent.clear(page.getByTestId('model-select-search-input'));
+  await sendKey('{Escape}');
+
+  // Enter alone changes nothing, however far down the present model stands.
+  await userEvent.click(page.getByTestId('model-select-trigger'));
+  await expect.element(page.getByTestId('model-item-Local-m200')).toBeInViewport();
+  await sendKey('{Enter}');
+  expect(select.mock.lastCall).toEqual([present]);
 });
 
 it('does not draw the toolbar again for a key', async () => {

@@ -38,6 +38,8 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   const t = useMessages();
   const texts = useModelTexts();
   const [isOpen, setIsOpen] = useState(false);
+  /** What was looked for last is still there when the menu opens again. */
+  const [search, setSearch] = useState('');
   const { noteChoice, onCloseAutoFocus } = useWritingOn(writeOn);
   const menu = useMemo(
     () =>
@@ -139,7 +141,14 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
         onCloseAutoFocus={onCloseAutoFocus}
         className="w-drawer-inset max-w-dialog-viewport overflow-hidden p-0"
       >
-        <ModelMenuList menu={menu} primaries={primaries} primariesError={primariesError} onPick={pick} />
+        <ModelMenuList
+          menu={menu}
+          search={search}
+          onSearch={setSearch}
+          primaries={primaries}
+          primariesError={primariesError}
+          onPick={pick}
+        />
         <button
           type="button"
           data-testid="manage-models-link"

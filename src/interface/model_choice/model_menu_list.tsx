@@ -50,8 +50,10 @@ function EntryItem({
       )}
     >
       <ProviderBrandIcon provider={provider} modelId={modelId} />
-      <span className={detail ? 'max-w-2/3 shrink-0 truncate' : 'truncate'}>{label}</span>
-      {detail && <span className="truncate font-mono text-2xs text-muted-foreground">({detail})</span>}
+      <span className="truncate">{label}</span>
+      {detail && (
+        <span className="shrink-[9999] truncate font-mono text-2xs text-muted-foreground">({detail})</span>
+      )}
       <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
         {children}
         {isCurrent && <Check aria-hidden className="size-icon-xs text-primary" />}
@@ -90,6 +92,8 @@ function SectionHeading({ testId, children }: { testId: string; children: ReactN
 
 interface ModelMenuListProps extends Pick<ModelMenuInputs, 'primaries' | 'primariesError'> {
   menu: ModelMenu;
+  search: string;
+  onSearch(search: string): void;
   onPick(choice: ModelChoiceCommand): void;
 }
 
@@ -111,28 +115,44 @@ function GroupNote({ primaries, primariesError }: Pick<ModelMenuInputs, 'primari
   );
 }
 
+const groupIdOf = ({ testId }: GroupEntry): string => `model-group-item-${testId}`;
+const directIdOf = ({ testId }: ModelMenuEntry): string => `model-item-${testId}`;
+
 /** The searchable list of models. It filters by itself: providers can offer thousands. */
 export function ModelMenuList(props: ModelMenuListProps) {
-  const { menu, primaries, primariesError, onPick } = props;
+  const { menu, search, onSearch, primaries, primariesError, onPick } = props;
   const t = useMessages();
-  const [search, setSearch] = useState('');
   const { followDefault, groups, brokenGroup, direct } = useMemo(
     () => searchModelMenu(menu, search),
     [menu, search],
   );
-  const shownDirect = useGrowingList(direct, search);
+  const shownDirect = useGrowingList(
+    direct,
+    search,
+    direct.findIndex(({ isCurrent }) => isCurrent),
+  );
+  // Enter alone changes nothing: the present entry is highlighted, or else the first that is found.
+  const [highlightedFirst] = useState(
+    () =>
+      followDefault.find(({ isCurrent }) => isCurrent)?.testId ??
+      groups.filter(({ isCurrent }) => isCurrent).map(groupIdOf)[0] ??
+      direct.filter(({ isCurrent }) => isCurrent).map(directIdOf)[0],
+  );
   const isSearching = search.trim() !== '';
   const hasGroups = groups.length > 0 || brokenGroup.length > 0;
   const isEmpty = followDefault.length === 0 && !hasGroups && direct.length === 0;
   return (
-    <Command shouldFilter={false} label={t('chat.selectModel')}>
-      <Command.Input
-        value={search}
-        onValueChange={setSearch}
-        data-testid="model-select-search-input"
-        placeholder={t('chat.modelSelectorSearchPlaceholder')}
-        className="h-control-lg w-full border-border-subtle border-b bg-transparent px-card-compact text-sm outline-none"
-      />
+    <Command shouldFilter={false} label={t('chat.selectModel')} defaultValue={highlightedFirst}>
+      {/* A field of its own: one whose text the list sets would have the first entry highlighted. */}
+      <Command.Input asChild>
+        <input
+          value={search}
+          onChange={({ target }) => onSearch(target.value)}
+          data-testid="model-select-search-input"
+          placeholder={t('chat.modelSelectorSearchPlaceholder')}
+          className="h-control-lg w-full border-border-subtle border-b bg-transparent px-card-compact text-sm outline-none"
+        />
+      </Command.Input>
       <Command.List
         data-testid="model-select-list"
         onScroll={shownDirect.onScroll}
@@ -156,7 +176,7 @@ export function ModelMenuList(props: ModelMenuListProps) {
           <EntryItem
             key={`${index} ${group.testId}`}
             entry={group}
-            testId={`model-group-item-${group.testId}`}
+            testId={groupIdOf(group)}
             detail={group.modelLabel}
             onPick={onPick}
           >
@@ -179,7 +199,9 @@ export function ModelMenuList(props: ModelMenuListProps) {
           <SectionHeading testId="model-direct-section">{t('chat.modelDirectSectionTitle')}</SectionHeading>
         )}
         {shownDirect.items.map((entry) => (
-          <EntryItem key={entry.testId} entry={entry} testId={`model-item-${entry.testId}`} onPick={onPick} />
+          <EntryItem key={entry.testId} entry={entry} testId={directIdOf(entry)} onPick={onPick}>
+            {entry.isCurrent && t('chat.modelSelectedBadge')}
+          </EntryItem>
         ))}
       </Command.List>
     </Command>
