@@ -57,6 +57,7 @@ const chinese = {
   guide: '选择一个文件开始预览',
   summary: (files: number, folders: number, size: string) =>
     `${files} 个文件 · ${folders} 个文件夹 · ${size}`,
+  listedPart: (summary: string) => `已列出 ${summary}`,
   folderLine: (path: string) => `工作目录：${path}`,
   pending: '待配置',
   dropHint: (folder: string) => `松手上传到 ${folder}`,
@@ -151,6 +152,7 @@ const english: Readonly<typeof chinese> = {
   emptyFolder: 'This folder is empty',
   guide: 'Choose a file to see it here',
   summary: (files, folders, size) => `${counted(files, 'file')} · ${counted(folders, 'folder')} · ${size}`,
+  listedPart: (summary) => `Listed: ${summary}`,
   folderLine: (path) => `Shared folder: ${path}`,
   pending: 'not set',
   dropHint: (folder) => `Drop to upload to ${folder}`,

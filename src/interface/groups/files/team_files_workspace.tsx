@@ -323,17 +323,17 @@ function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
 
 function Guide({ store, onUpload }: PartProps) {
   const texts = useFilesTexts();
-  const { entries, isListed } = useStore(store.state);
+  const { entries, isListed, isTruncated } = useStore(store.state);
   const files = entries.filter((entry) => !isFolder(entry));
   const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
-  const total = sum(sizes);
+  const summary = texts.summary(files.length, entries.length - files.length, formatFileSize(sum(sizes)));
   return (
     <EmptyState
       icon={Folder}
       heading={texts.guide}
       hint={
         <span data-testid="team-files-summary" className="break-all text-xs">
-          {isListed && texts.summary(files.length, entries.length - files.length, formatFileSize(total))}
+          {isListed && (isTruncated ? texts.listedPart(summary) : summary)}
           <br />
           {texts.folderLine(store.rootFolder() || texts.pending)}
         </span>

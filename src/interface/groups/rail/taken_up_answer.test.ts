@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isTakenUp } from './taken_up_answer';
+
+const call: MessagePart = { id: 'p', type: 'tool-call', state: 'done', callId: 'c', name: 'chat.send' };
+
+/** As in `12 assistant call`: when, by whom, and whether it has called somebody or is in another state. */
+const read = (lines: readonly string[]): ChatMessage[] =>
+  lines.map((line) => {
+    const [time = '', role, detail] = line.split(' ');
+    return {
+      id: line,
+      role: role === 'user' ? 'user' : 'assistant',
+      parts: detail === 'call' ? [call] : [],
+      createdAt: `2026-01-01T00:${time}Z`,
+      status: detail === 'streaming' || detail === 'error' ? detail : 'complete',
+    };
+  });
+
+it.each<[what: string, ofLead: string[], answeredAt: string, expected: boolean]>([
+  [
+    'an answer of this window, which bears the time of its question',
+    ['10 user', '10 assistant call'],
+    '12',
+    true,
+  ],
+  ['a stored answer', ['10 user', '14 assistant call'], '12', true],
+  [
+    'other things that were said since',
+    ['10 user', '14 assistant call', '20 user', '22 assistant'],
+    '12',
+    true,
+  ],
+  ['a lead who is still at it', ['10 user', '10 assistant call', '10 assistant streaming'], '12', false],
+  ['a lead who has failed', ['10 user', '10 assistant call', '14 assistant error'], '12', false],
+  ['an answer for a job, which the lead was not asked for here', ['10 user', '14 assistant'], '18', false],
+  ['a conversation that has not begun', [], '12', false],
+])(
+  'knows from the lead’s conversation whether it told what a member said: %s',
+  (_, ofLead, time, expected) => {
+    expect(isTakenUp(read(ofLead), read([`${time} assistant`]))).toBe(expected);
+  },
+);
