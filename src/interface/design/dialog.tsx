@@ -121,7 +121,7 @@ export function DialogContent({
             <Kit.Close
               data-slot="dialog-close"
               aria-label={formatMessage(closeLabelKey)}
-              className="absolute top-panel right-panel rounded-xs text-muted-foreground opacity-emphasis outline-none transition-opacity hover:bg-accent hover:text-accent-foreground hover:opacity-opaque focus-visible:bg-accent focus-visible:text-accent-foreground focus-visible:opacity-opaque disabled:pointer-events-none"
+              className="absolute top-panel right-panel rounded-xs after:absolute after:-inset-stack text-muted-foreground opacity-emphasis outline-none transition-opacity hover:bg-accent hover:text-accent-foreground hover:opacity-opaque focus-visible:bg-accent focus-visible:text-accent-foreground focus-visible:opacity-opaque disabled:pointer-events-none"
             >
               <X aria-hidden className="size-icon-sm" />
             </Kit.Close>

@@ -211,7 +211,7 @@ function Members({ card: { team, model }, profiles }: { card: BoardCard; profile
       <div
         role="group"
         aria-label={totalCount > 0 ? texts.memberTotal(totalCount) : texts.noMembers}
-        className="flex items-center gap-item-gap-sm"
+        className="flex min-h-avatar-sm items-center gap-item-gap-sm"
       >
         {avatars.length > 0 && (
           <span className="-space-x-1 flex">
@@ -304,7 +304,7 @@ export function ProjectCard(props: ProjectCardProps) {
           <RenameForm {...props} />
         ) : (
           <>
-            <h3 className="flex min-w-none flex-1 items-center gap-item-gap-sm">
+            <h2 className="flex min-w-none flex-1 items-center gap-item-gap-sm">
               <button
                 type="button"
                 data-card-title
@@ -315,7 +315,7 @@ export function ProjectCard(props: ProjectCardProps) {
                 {title}
               </button>
               <UnreadIndicator show={isUnread} testId={`flow-unread-${team.id}`} />
-            </h3>
+            </h2>
             <Badge variant={status.badgeVariant} size="2xs">
               {status.executing && (
                 <span aria-hidden className="size-1 animate-pulse rounded-full bg-warning-strong" />

@@ -83,7 +83,7 @@ it('creates a group, drags cards between sections and opens them', async () => {
       .getByTestId(`flow-group-section-${groupId}`)
       .getByRole('article')
       .elements()
-      .map((card) => card.querySelector('h3')?.textContent);
+      .map((card) => card.querySelector('h2')?.textContent);
   await expect.poll(() => cardsOf('grp_dev')).toEqual(['开发甲', '开发乙', '代码审查']);
 
   await page.getByTestId('overview-group-manage-menu').click();

@@ -35,7 +35,7 @@ interface GroupFormProps extends Pick<CreateGroupDialogProps, 'onCreate'> {
 
 function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
   const texts = useCreationTexts();
-  const { title, description, assetFolder, error, isSubmitting } = useStore(form.state);
+  const { title, description, assetFolder, error, isFolderWrong, isSubmitting } = useStore(form.state);
   const submit = async () => {
     if (await form.submit(onCreate)) onClose();
   };
@@ -65,6 +65,7 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
               required
               testid="workflow-asset-folder-input"
               aria-label={texts.folder}
+              aria-invalid={isFolderWrong}
               autoComplete="off"
               spellCheck={false}
               placeholder={texts.folderPlaceholder}

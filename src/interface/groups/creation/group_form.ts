@@ -11,6 +11,8 @@ type NewGroup = Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>;
 
 interface GroupFormState extends NewGroup {
   error: string;
+  /** The error is about the folder. */
+  isFolderWrong: boolean;
   isSubmitting: boolean;
 }
 
@@ -31,6 +33,7 @@ const EMPTY: GroupFormState = {
   description: '',
   assetFolder: '',
   error: '',
+  isFolderWrong: false,
   isSubmitting: false,
 };
 
@@ -46,11 +49,11 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
     reset: () => state.set(EMPTY),
     setTitle: (title: string) => change({ title, error: '' }),
     setDescription: (description: string) => state.setKey('description', description),
-    setAssetFolder: (assetFolder: string) => change({ assetFolder, error: '' }),
+    setAssetFolder: (assetFolder: string) => change({ assetFolder, error: '', isFolderWrong: false }),
 
     async pickFolder(): Promise<void> {
       if (state.get().isSubmitting) return;
-      state.setKey('error', '');
+      change({ error: '', isFolderWrong: false });
       try {
         const path = await chooseProjectDirectory();
         if (path && !state.get().isSubmitting) state.setKey('assetFolder', path);
@@ -68,14 +71,14 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
         state.setKey('error', title.trim() ? texts.folderMissing : texts.nameMissing);
         return false;
       }
-      change({ error: '', isSubmitting: true });
+      change({ error: '', isFolderWrong: false, isSubmitting: true });
       try {
         const input = buildTeamCreateInput(title, description, await exactFolder(assetFolder, isDirectory));
         if (await isDirectory(input.assetFolder)) {
           await onCreate(input);
           return true;
         }
-        state.setKey('error', texts.folderNotThere);
+        change({ error: texts.folderNotThere, isFolderWrong: true });
       } catch (error) {
         state.setKey('error', formatErrorMessage(error));
       } finally {

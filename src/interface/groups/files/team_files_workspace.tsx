@@ -560,7 +560,7 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
         <div
           role="status"
           data-testid="team-files-drop-hint"
-          className="pointer-events-none absolute inset-item-gap z-10 flex flex-col items-center justify-center gap-item-gap rounded-xl border-2 border-ring border-dashed bg-background/solid text-sm"
+          className="pointer-events-none absolute inset-item-gap z-10 flex flex-col items-center justify-center gap-item-gap rounded-xl border-2 border-ring border-dashed bg-background/near-solid text-sm"
         >
           <Upload aria-hidden className="size-icon-lg text-primary" />
           <span className="font-medium">{texts.dropHint(store.currentFolder() || texts.dropRoot)}</span>

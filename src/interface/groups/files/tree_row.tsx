@@ -163,7 +163,7 @@ export const TreeRow = memo(function TreeRow({
           aria-label={isOpen ? texts.close : texts.open}
           data-testid={`team-files-toggle-${path}`}
           onClick={() => store.toggleFolder(path)}
-          className="flex size-icon-sm shrink-0 items-center justify-center text-muted-foreground"
+          className="relative flex size-icon-sm shrink-0 items-center justify-center text-muted-foreground after:absolute after:-inset-stack"
         >
           <Chevron aria-hidden className="size-icon-2xs" />
         </button>

@@ -169,7 +169,7 @@ function Catalogue({ store }: PartProps) {
   return (
     <section
       aria-label={texts.catalogue}
-      className="flex shrink-0 flex-col gap-card-gap border-border-subtle bg-card p-card-compact max-@3xl:max-h-2/5 max-@3xl:border-b @3xl:w-work-nav @3xl:border-r"
+      className="flex shrink-0 flex-col gap-card-gap border-border-subtle bg-card p-card-compact @max-3xl:max-h-2/5 @max-3xl:border-b @3xl:w-work-nav @3xl:border-r"
     >
       <header className="flex items-center gap-item-gap">
         <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
@@ -296,7 +296,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         onOpenGoal={onOpenGoal}
       />
       {edited && isHistoryOpen && (
-        <div className="@6xl:w-files-panel-flex shrink-0 border-border-subtle max-@6xl:border-t max-@6xl:pt-panel @6xl:border-l @6xl:pl-panel">
+        <div className="@6xl:w-files-panel-flex shrink-0 border-border-subtle @max-6xl:border-t @max-6xl:pt-panel @6xl:border-l @6xl:pl-panel">
           <KnowledgeVersionHistory
             key={edited.docId}
             doc={edited}

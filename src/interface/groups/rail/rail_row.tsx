@@ -11,7 +11,7 @@ interface RailSectionProps {
 export function RailSection({ label, testid, children }: RailSectionProps) {
   return (
     <section aria-label={label} data-testid={testid} className="flex flex-col gap-micro">
-      <h3 className="px-item-gap pb-stack font-medium text-2xs text-muted-foreground">{label}</h3>
+      <h2 className="px-item-gap pb-stack font-medium text-2xs text-muted-foreground">{label}</h2>
       {children}
     </section>
   );

@@ -13,7 +13,8 @@ export function loadError(name: string, url: string): Error {
 }
 
 function toFailure(name: string): ViewLoadFailure {
-  const description = name.replace(/^net::/, '');
+  // While the browser still looks for the reason, its page names that search.
+  const description = name.replace(/^net::/, '').replace(/^DNS_PROBE_\w+/, 'ERR_NAME_NOT_RESOLVED');
   return { description, code: LOAD_ERROR_CODES[description] ?? -2 };
 }
 
