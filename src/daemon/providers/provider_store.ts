@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isProxyAddress, isServiceAddress } from '../../shared/addresses';
 import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
 import { isText, textOrUndefined } from '../../shared/api/json_value';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
@@ -140,20 +141,15 @@ function withoutFormerName(provider: StoredProvider, name: string): StoredProvid
   return { ...provider, formerNames: formerNames?.length ? formerNames : undefined };
 }
 
-const ADDRESS = /^https?:\/\/[^\s/]/i;
-const PROXY = /^(https?|socks5?):\/\/[^\s/]/i;
-
 /** Why no request could use an address or a proxy; null when one could. */
 export function findAddressFault({ baseUrl, proxy }: { baseUrl?: string; proxy?: string }): string | null {
-  const isWrong = (text = '', pattern: RegExp) =>
-    text.trim() !== '' && !(pattern.test(text.trim()) && URL.canParse(text));
-  if (isWrong(baseUrl, ADDRESS)) {
+  if (!isServiceAddress(baseUrl)) {
     return inSystemLanguage({
       zh: '服务端点须以 http:// 或 https:// 开头。',
       en: 'The address must begin with http:// or https://.',
     });
   }
-  if (isWrong(proxy, PROXY)) {
+  if (!isProxyAddress(proxy)) {
     return inSystemLanguage({
       zh: '网络代理须以 http://、https:// 或 socks5:// 开头。',
       en: 'The proxy must begin with http://, https:// or socks5://.',

@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { completeProxyAddress } from '../../shared/addresses';
 import { notify } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { createAddressBar } from './address/address_bar';
@@ -151,7 +152,7 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
     async submitProxyDialog(): Promise<void> {
       const { proxyDialog, closeOriginal } = state.get();
       if (!proxyDialog || proxyDialog.isOpening) return;
-      const proxy = proxyDialog.proxy.trim();
+      const proxy = completeProxyAddress(proxyDialog.proxy);
       if (proxy === '') {
         changeProxyDialog({ error: getBrowserTexts().proxyMissing });
         return;

@@ -1,4 +1,6 @@
-import type { ReactNode } from 'react';
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { type BilingualText, useInLocale } from '../texts/bilingual_text';
+import { describeRefusal, FieldProblem, isControl } from './field_problem';
 import { mergeClasses } from './merge_classes';
 
 interface FormFieldProps {
@@ -18,19 +20,34 @@ export const RequiredStar = () => (
   </span>
 );
 
+/** Says itself what its control lacks: the browser's own words would lie on what stands around it. */
 export function FormField({ label, isRequired = false, hint, error, className, children }: FormFieldProps) {
+  const inLocale = useInLocale();
+  const [refusal, setRefusal] = useState<BilingualText | null>(null);
+  const refuse = (event: FormEvent) => {
+    const { target } = event;
+    if (!isControl(target)) return;
+    event.preventDefault();
+    setRefusal(describeRefusal(target));
+    if (target.form?.querySelector(':invalid:not(fieldset)') === target) target.focus();
+  };
+  const problem = error || (refusal && inLocale(refusal));
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the caller gives it
-    <label className={mergeClasses('flex min-w-none flex-col gap-item-gap', className)}>
+    <label
+      onInvalid={refuse}
+      onChange={() => setRefusal(null)}
+      className={mergeClasses('flex min-w-none flex-col gap-item-gap', className)}
+    >
       <span className="font-medium text-foreground text-sm leading-tight">
         {label}
         {isRequired && <RequiredStar />}
       </span>
-      {children}
+      <FieldProblem value={Boolean(problem)}>{children}</FieldProblem>
       {hint && <span className="text-muted-foreground text-xs leading-relaxed">{hint}</span>}
-      {error && (
+      {problem && (
         <span role="alert" className="text-destructive-text text-xs leading-relaxed">
-          {error}
+          {problem}
         </span>
       )}
     </label>

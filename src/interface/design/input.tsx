@@ -1,5 +1,8 @@
+import { useStore } from '@nanostores/react';
 import { cva, type VariantProps } from 'class-variance-authority';
 import type { ComponentProps } from 'react';
+import { appLocale } from '../texts/active_locale';
+import { useFieldProblem } from './field_problem';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 import { useFocusReturn } from './use_focus_return';
@@ -44,8 +47,15 @@ export function Input({
   ...rest
 }: InputProps) {
   useFocusReturn(returnsFocus);
+  const isWrong = useFieldProblem();
+  const locale = useStore(appLocale);
   return (
     <input
+      // Where a value is missing or wrong the browser would add a tooltip of its own.
+      title=""
+      // Dates and times are written as this language has them, whichever one the browser speaks.
+      lang={locale}
+      aria-invalid={isWrong}
       data-slot="input"
       data-testid={testId || undefined}
       onChange={(event) => {

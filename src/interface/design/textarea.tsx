@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { useFieldProblem } from './field_problem';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 import { useFocusReturn } from './use_focus_return';
@@ -26,8 +27,12 @@ export function Textarea({
   ...rest
 }: TextareaProps) {
   useFocusReturn(returnsFocus);
+  const isWrong = useFieldProblem();
   return (
     <textarea
+      // Where a value is missing the browser would add a tooltip of its own.
+      title=""
+      aria-invalid={isWrong}
       data-slot="textarea"
       data-testid={testId || undefined}
       onChange={(event) => {

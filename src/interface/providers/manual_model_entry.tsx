@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
+import { completeAddress, completeProxyAddress } from '../../shared/addresses';
 import type { ProviderModelObject, ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
 import { normalizeModelOptions } from '../model_choice/model_options';
@@ -69,8 +70,8 @@ export function ManualModelEntry({
               key={provider.name}
               provider={{
                 ...provider,
-                baseUrl: endpoint.trim(),
-                proxy: proxy.trim() || undefined,
+                baseUrl: completeAddress(endpoint),
+                proxy: completeProxyAddress(proxy) || undefined,
                 protocols: [...protocols],
               }}
               apiKey={apiKey}

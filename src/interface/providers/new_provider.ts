@@ -1,3 +1,4 @@
+import { completeAddress } from '../../shared/addresses';
 import { API_KEY_MASK, type ProviderSaveInput } from '../../shared/api/provider_records';
 import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
@@ -33,7 +34,7 @@ function readForm(form: NewProviderForm, preset: ProviderPreset): NewProvider {
   return {
     groupName,
     accountAlias: form.accountAlias.trim() || groupName,
-    baseUrl: (!preset.fixedBaseUrl && form.baseUrl.trim()) || preset.defaultBaseUrl,
+    baseUrl: (!preset.fixedBaseUrl && completeAddress(form.baseUrl)) || preset.defaultBaseUrl,
     apiKey: typedKeyOf(form.apiKey),
     authType: preset.defaultAuthType === 'oauth' ? 'oauth' : 'api_key',
   };

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { completeAddress, isServiceAddress } from '../../shared/addresses';
 import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/provider_operations';
 import { requireSuccess } from '../data/require_success';
 import { Button } from '../design/button';
@@ -45,21 +46,32 @@ export function NewProviderForm({
   const locale = useStore(appLocale);
   const [isImporting, setImporting] = useState(false);
   const [errorText, setErrorText] = useState('');
+  const [fieldErrors, setFieldErrors] = useState<{ name?: string; address?: string }>({});
+  const edit = (changes: Partial<typeof form>) => {
+    setFieldErrors({});
+    change(changes);
+  };
   /** Saved already, though what followed has failed. */
   const [createdName, setCreatedName] = useState('');
   const isCodex = [preset.id, preset.brandKey].some((key) => key.toLowerCase() === 'codex');
 
   const save = async () => {
     const name = form.groupName.trim();
-    if (name === '') return notify.error(texts.groupNameRequired);
     setErrorText('');
+    setFieldErrors({});
+    if (name === '') return setFieldErrors({ name: texts.groupNameRequired });
+    if (!isServiceAddress(completeAddress(form.baseUrl)))
+      return setFieldErrors({ address: texts.addressUnreadable });
     onSaving(true);
     try {
       // To save under a name that is taken would replace the accounts of the other provider.
       const taken = (await getProviderDetails()).find(
         (provider) => provider.name.toLowerCase() === name.toLowerCase(),
       );
-      if (taken && taken.name !== createdName) throw new Error(texts.groupNameTaken(taken.name));
+      if (taken && taken.name !== createdName) {
+        setFieldErrors({ name: texts.groupNameTaken(taken.name) });
+        return;
+      }
       const answer = await upsertCustomProvider(buildNewProvider(form, preset));
       requireSuccess(answer, texts.providerUnsaved);
       setCreatedName(name);
@@ -116,14 +128,14 @@ export function NewProviderForm({
       </button>
       <fieldset disabled={isSaving} className="min-w-none">
         <FormStack>
-          <FormField label={texts.groupName} hint={texts.groupNameHint} isRequired>
+          <FormField label={texts.groupName} hint={texts.groupNameHint} error={fieldErrors.name} isRequired>
             <Input
               required
               autoFocus
               testid="input-bind-account-alias"
               placeholder={texts.groupNamePlaceholder}
               value={form.groupName}
-              onValueChange={(groupName) => change({ groupName })}
+              onValueChange={(groupName) => edit({ groupName })}
             />
           </FormField>
           <FormField isRequired label={texts.accountAlias} hint={texts.accountAliasHint}>
@@ -146,6 +158,7 @@ export function NewProviderForm({
               isRequired={preset.defaultBaseUrl === ''}
               label={t('capabilities.createModal.baseUrlLabel')}
               hint={t('capabilities.createModal.baseUrlHint')}
+              error={fieldErrors.address}
             >
               <Input
                 required={preset.defaultBaseUrl === ''}
@@ -154,7 +167,7 @@ export function NewProviderForm({
                 spellCheck={false}
                 className="font-mono"
                 value={form.baseUrl}
-                onValueChange={(baseUrl) => change({ baseUrl })}
+                onValueChange={(baseUrl) => edit({ baseUrl })}
               />
             </FormField>
           )}

@@ -60,12 +60,10 @@ it('creates a provider, but never in place of another one, and forgets the key',
   await expect.element(page.getByTestId('model-preset-openai')).not.toBeInTheDocument();
   await press('model-preset-clips');
   await fill('input-bind-account-alias', 'taken');
-  await fill('input-bind-account-base-url', 'https://clips.example/v1');
+  await fill('input-bind-account-base-url', 'localhost:8188/v1');
   await fill('input-bind-account-token', 'sk-secret');
   await press('btn-save-provider-account');
-  await expect
-    .element(page.getByTestId('provider-save-error'))
-    .toHaveTextContent('已有名为「Taken」的供应商');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('已有名为「Taken」的供应商');
   expect(saved).toEqual([]);
 
   await fill('input-bind-account-alias', 'Studio');
@@ -75,6 +73,7 @@ it('creates a provider, but never in place of another one, and forgets the key',
     {
       name: 'Studio',
       driverKey: 'clips',
+      baseUrl: 'http://localhost:8188/v1',
       key: 'sk-secret',
       accounts: [{ alias: 'Clips', key: 'sk-secret' }],
     },

@@ -1,4 +1,11 @@
 import { ChevronRight, Wifi } from 'lucide-react';
+import { useState } from 'react';
+import {
+  completeAddress,
+  completeProxyAddress,
+  isProxyAddress,
+  isServiceAddress,
+} from '../../shared/addresses';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { useMessages } from '../texts/message_formatter';
@@ -17,6 +24,16 @@ interface ProviderEndpointPanelProps extends PingState {
   onTestPing?: () => void;
 }
 
+/** Marks a field whose address can't be read, once the user has left it. */
+function useAddressMark(isReadable: boolean) {
+  const [isFocused, setFocused] = useState(false);
+  return {
+    'aria-invalid': !isReadable && !isFocused,
+    onFocus: () => setFocused(true),
+    onBlur: () => setFocused(false),
+  };
+}
+
 /** Where a provider answers, and the way there. */
 export function ProviderEndpointPanel({
   endpoint,
@@ -32,6 +49,8 @@ export function ProviderEndpointPanel({
 }: ProviderEndpointPanelProps) {
   const t = useMessages();
   const texts = useProvidersTexts();
+  const endpointMark = useAddressMark(isServiceAddress(completeAddress(endpoint)));
+  const proxyMark = useAddressMark(isProxyAddress(completeProxyAddress(proxy)));
   return (
     <div className="flex flex-col gap-card-gap">
       <section data-testid="detail-section-endpoint" className="flex flex-col gap-item-gap">
@@ -51,6 +70,7 @@ export function ProviderEndpointPanel({
         </header>
         <div className="flex gap-item-gap">
           <Input
+            {...endpointMark}
             testid="detail-endpoint-input"
             aria-label={texts.endpoint}
             placeholder="https://api.openai.com/v1"
@@ -82,6 +102,7 @@ export function ProviderEndpointPanel({
         </button>
         {proxyOpen && (
           <Input
+            {...proxyMark}
             testid="detail-proxy-input"
             aria-label={texts.proxy}
             placeholder={texts.proxyPlaceholder}

@@ -1,3 +1,4 @@
+import { completeAddress } from '../../shared/addresses';
 import { isNonBlankText } from '../../shared/api/json_value';
 import type { Project } from '../../shared/api/project_records';
 import type {
@@ -50,7 +51,7 @@ export const isEventSourceFormComplete = ({
 }: EventSourceForm): boolean => [name, url, promptTemplate, sessionId].every(isNonBlankText);
 
 const settingsOf = (form: EventSourceForm) => ({
-  url: form.url.trim(),
+  url: completeAddress(form.url, form.sourceType === 'rss' ? undefined : ['ws', 'wss']),
   promptTemplate: form.promptTemplate.trim(),
   maxPayloadBytes: form.maxPayloadBytes,
   rateLimitPerMinute: form.rateLimitPerMinute,

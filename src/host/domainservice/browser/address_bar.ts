@@ -1,4 +1,4 @@
-import { hasScheme } from '../../../shared/addresses';
+import { completeAddress, hasScheme } from '../../../shared/addresses';
 import { trimmed } from '../../../shared/api/json_value';
 
 const ADDRESS_BAR_SEARCH_BASE_URL = 'https://www.bing.com/search?q=';
@@ -14,5 +14,5 @@ export function resolveAddressBarInput(raw: unknown): string | null {
   if (!text) return null;
   if (hasScheme(text)) return text;
   if (!HOST_LIKE_PATTERN.test(text)) return `${ADDRESS_BAR_SEARCH_BASE_URL}${encodeURIComponent(text)}`;
-  return `${LOOPBACK_PATTERN.test(text) ? 'http' : 'https'}://${text}`;
+  return LOOPBACK_PATTERN.test(text) ? `http://${text}` : completeAddress(text);
 }

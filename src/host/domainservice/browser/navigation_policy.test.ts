@@ -28,6 +28,7 @@ test.each([
 test.each([
   [' localhost:3000 ', 'http://localhost:3000'],
   ['10.0.0.1/a b', 'http://10.0.0.1/a b'],
+  ['printer.local/jobs', 'http://printer.local/jobs'],
   ['Example.org', 'https://Example.org'],
   ['localhost.example.org?q', 'https://localhost.example.org?q'],
   ['two words', 'https://www.bing.com/search?q=two%20words'],

@@ -29,6 +29,7 @@ function ProxyForm({ screen, dialog }: { screen: BrowserScreen; dialog: ProxyDia
         <Input
           autoFocus
           testid="inapp-browser-custom-proxy-input"
+          aria-invalid={dialog.error !== null}
           className="font-mono"
           placeholder={t('browserTabs.proxyCustomUrlPlaceholder')}
           spellCheck={false}

@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { completeAddress, completeProxyAddress } from '../../../shared/addresses';
 import type {
   ProviderDriverSpec,
   ProviderRecord,
@@ -136,10 +137,10 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       try {
         const result = await surroundings.testConnection({
           providerName: name,
-          baseUrl: endpoint.trim() || baseUrl || '',
+          baseUrl: completeAddress(endpoint) || baseUrl || '',
           protocols: protocols ?? [],
           ...(typedKeyOf(apiKey) && { key: typedKeyOf(apiKey) }),
-          ...(proxy.trim() !== '' && { proxy: proxy.trim() }),
+          ...(proxy.trim() !== '' && { proxy: completeProxyAddress(proxy) }),
         });
         const { success, latencyMs, errorMessage, baseUrl: found } = result;
         if (!success) throw new Error(errorMessage || getCapabilityTexts().testFailed);

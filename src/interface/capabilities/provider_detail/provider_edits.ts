@@ -1,3 +1,4 @@
+import { completeAddress, completeProxyAddress } from '../../../shared/addresses';
 import type {
   ProviderAccountInput,
   ProviderDriverSpec,
@@ -89,8 +90,8 @@ export function describeProviderChange(
   // It may have got another name elsewhere meanwhile.
   const name = isOwn && edits.name !== opened.name ? edits.name.trim() : provider.name;
   const displayName = edits.displayName.trim();
-  const endpoint = (driver?.fixedBaseUrl && driver.defaultBaseUrl) || edits.endpoint.trim();
-  const proxy = edits.proxy.trim();
+  const endpoint = (driver?.fixedBaseUrl && driver.defaultBaseUrl) || completeAddress(edits.endpoint);
+  const proxy = completeProxyAddress(edits.proxy);
   const apiKey = typedKeyOf(edits.apiKey);
   const change: Omit<ProviderSaveInput, 'name'> = {
     ...(name !== provider.name && {

@@ -146,7 +146,8 @@ function KindFields({ editor }: PartProps): ReactNode {
     <>
       <FormField label={texts.feedUrl}>
         <Input
-          type="url"
+          inputMode="url"
+          spellCheck={false}
           placeholder="https://example.com/feed.xml"
           value={form.feedUrl}
           onValueChange={(feedUrl) => changeForm({ feedUrl })}

@@ -1,3 +1,4 @@
+import { completeAddress } from '../../../shared/addresses';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { textOrEmpty } from '../../../shared/api/json_value';
 import type {
@@ -68,7 +69,11 @@ export function readConnectorForm(connector?: TeamConnector): ConnectorForm {
 function buildScope({ kind, scopeText, scope, feedUrl, filterKey }: ConnectorForm): JsonRecord {
   const written: unknown = scopeText.trim() ? JSON.parse(scopeText) : {};
   if (!isRecord(written)) throw new Error(getConnectorTexts().scopeNotObject);
-  const entered: Readonly<Record<string, string>> = { ...scope, feedUrl, filterKey };
+  const entered: Readonly<Record<string, string>> = {
+    ...scope,
+    feedUrl: completeAddress(feedUrl),
+    filterKey,
+  };
   const fields = fieldsOfKind(kind).map((name) => [name, entered[name]?.trim() ?? ''] as const);
   const result = { ...written };
   for (const [name, text] of fields) {

@@ -43,6 +43,12 @@ export function sharedArguments(settings: BrowserSettings): string[] {
   ];
 }
 
+/** Some Linux systems keep a browser's languages in a package of their own; without it pages would hear of English alone. */
+function languageArguments({ LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env): string[] {
+  const isChinese = /^zh/i.test(LANGUAGE || LC_ALL || LC_MESSAGES || LANG || '');
+  return process.platform === 'linux' && isChinese ? ['--accept-lang=zh-CN,zh,en'] : [];
+}
+
 /** What holds for every browser that the host drives. */
 const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--remote-debugging-pipe',
@@ -69,6 +75,7 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   `--disable-features=${[...DISABLED_FEATURES, ...disabledFeatures].join(',')}`,
+  ...languageArguments(),
 ];
 
 const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
@@ -89,6 +96,8 @@ export function browserArguments(settings: BrowserSettings): string[] {
     `--class=${settings.applicationName}`,
     // The interface's pages are files, and module scripts load from files only with this.
     '--allow-file-access-from-files',
+    // Date fields follow the language of the interface.
+    '--enable-features=LangAttributeAwareFormControlUI',
     '--disable-extensions',
     ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
     windowArgument(settings),

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { Failure, hostFailures } from '../../../shared/api/failure';
 import type { OpenDialogAnswer, OpenDialogRequest } from '../../desktop_port';
 import type { FileFieldOptions } from '../page/file_field';
@@ -55,6 +56,7 @@ function patternsOf(extensions: string[]): string {
 function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
   return [
     '--file-selection',
+    `--filename=${homedir()}/`,
     ...(title ? [`--title=${title}`] : []),
     ...(isFolder ? ['--directory'] : []),
     ...(isMultiple ? ['--multiple', '--separator=\n'] : []),
@@ -66,21 +68,30 @@ function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): stri
 
 function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
   const titleArguments = title ? ['--title', title] : [];
-  if (isFolder) return [...titleArguments, '--getexistingdirectory', '.'];
+  if (isFolder) return [...titleArguments, '--getexistingdirectory', homedir()];
   const filter = filters.map(({ name, extensions }) => `${name} (${patternsOf(extensions)})`).join('\n');
   return [
     ...titleArguments,
     ...(isMultiple ? ['--multiple', '--separate-output'] : []),
     '--getopenfilename',
-    '.',
+    homedir(),
     ...(filter ? [filter] : []),
   ];
 }
 
-/** These answer 1 when the user cancels. The scripts for other systems end well then, and with 1 when they fail. */
+/** What these programs' kits say to developers, whether anything failed or not. */
+const KIT_WARNINGS = /^(?:\(\S+:\d+\): |\t).*\n?/gm;
+
+/**
+ * These answer 1 when the user cancels, and nothing when somebody ends them. The scripts for other systems end well
+ * then, and with 1 when they fail.
+ */
 async function askProgram(name: string, parameters: string[]): Promise<ProgramResult> {
-  const result = await runProgram(name, parameters);
-  return result.code === 1 ? { code: 0, output: '', errors: '' } : result;
+  const first = await runProgram(name, parameters);
+  // Under a language that the system names but hasn't installed, they refuse every title that isn't English.
+  const result = first.code > 1 ? await runProgram(name, parameters, { LC_ALL: 'C.UTF-8' }) : first;
+  if (result.code === 1 || result.code < 0) return { code: 0, output: '', errors: '' };
+  return { ...result, errors: result.errors.replace(KIT_WARNINGS, '') };
 }
 
 /** Nothing when the system has no program that asks for files. */
@@ -94,11 +105,26 @@ function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult> 
   return undefined;
 }
 
+let isOpen = false;
+
+/** Opens one at a time: while a dialog is there, whoever asks for another gets the answer of a cancelled one. */
+export async function showSystemOpenDialog(
+  ...request: Parameters<typeof openDialog>
+): Promise<OpenDialogAnswer> {
+  if (isOpen) return { canceled: true, filePaths: [] };
+  isOpen = true;
+  try {
+    return await openDialog(...request);
+  } finally {
+    isOpen = false;
+  }
+}
+
 /**
  * Lets the user choose files or a folder in the system's own dialog. The browser opens one for files where no program
  * does; for a folder it would ask whether to upload it.
  */
-export async function showSystemOpenDialog(
+async function openDialog(
   request: OpenDialogRequest,
   chooseInBrowser: (options: FileFieldOptions) => Promise<string[]>,
   platform = process.platform,

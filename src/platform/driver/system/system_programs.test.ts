@@ -1,5 +1,5 @@
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { findKeyStore } from './key_stores';
@@ -41,12 +41,16 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
       filePaths: ['/a file.txt', '/b'],
     });
     expect(readFileSync(argumentsPath, 'utf8')).toBe(
-      '--file-selection|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.png *.jpg|',
+      `--file-selection|--filename=${homedir()}/|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.png *.jpg|`,
     );
     fakeProgram('zenity', 'exit 1');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
-    fakeProgram('zenity', "echo 'no such option' >&2; exit 255");
-    await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow('no such option');
+    // One that can't write its title in the system's language, and is open when the next one is asked for.
+    fakeProgram('zenity', '[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /a');
+    const asked = [1, 2].map(() => showSystemOpenDialog(request, chooseInBrowser));
+    expect((await Promise.all(asked)).map(({ filePaths }) => filePaths)).toEqual([['/a'], []]);
+    fakeProgram('zenity', "echo '(zenity:7): Gtk-WARNING **: no locale\nno such option' >&2; exit 255");
+    await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow(/^no such option$/);
     fakeProgram('osascript', "echo 'no rights' >&2; exit 1");
     await expect(showSystemOpenDialog(request, chooseInBrowser, 'darwin')).rejects.toThrow('no rights');
     expect(chooseInBrowser).not.toHaveBeenCalled();
