@@ -337,6 +337,7 @@ function createAgentsWorkspace(spaceId: string) {
         await conversations.startTalk(agentId);
         selection.setTab('sessions');
         selection.setLane('user');
+        composing.focus();
         return true;
       } catch (error) {
         banner.reportFailure('newTalkFailed', error);

@@ -37,6 +37,9 @@ export function createConversation(options: ConversationOptions) {
     stream,
     history,
 
+    /** Nothing has been said yet, as far as is known. */
+    isEmpty: (): boolean => history.pages.get().isRead && state.messages.get().length === 0,
+
     /** Takes what the host pushes for the session's turns. */
     follow: createRelayedTurns(state, stream, history, options.projectId),
 

@@ -53,7 +53,9 @@ beforeEach(() => {
     getDaemonStatus: async () => connected,
     getPendingApprovals: async () => [],
     listTeamAgentSessions: async () => Object.keys(stored).map((sessionId) => ({ sessionId, role: 'main' })),
-    createTeamConversation: async () => ({ sessionId: 'new' }),
+    createTeamConversation: async () => ({
+      sessionId: store.activeSessionIdFor('principal') === 'new' ? 'second' : 'new',
+    }),
     queueEnqueue: async () => ({}),
     sendTeamMessage: async () => {
       const answer = answers.shift() ?? {};
@@ -239,6 +241,8 @@ it('shows a group again at once, and drops what is told of it meanwhile', async 
 it('keeps the conversation that the user has just opened, though an earlier one has more to show', async () => {
   stored.s = ['Hi', 'Hello'];
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  await store.startNewConversation();
+  // An empty one takes the place of another.
   await store.startNewConversation();
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'new']);

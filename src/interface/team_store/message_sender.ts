@@ -206,7 +206,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       return turns;
     },
 
-    /** Opens an empty conversation with the lead. */
+    /** Opens an empty conversation with the lead, unless the present one is. */
     async startNewConversation(): Promise<void> {
       const { spaceId, team } = state;
       const lead = state.memberOf(PRINCIPAL);
@@ -218,7 +218,9 @@ export function createMessageSender({ state, choice, sessions }: Services) {
           }),
         );
       }
-      const before = state.sessionOf(PRINCIPAL)?.conversation.sessionId.get() ?? '';
+      const present = state.sessionOf(PRINCIPAL)?.conversation;
+      if (present?.isEmpty()) return;
+      const before = present?.sessionId.get() ?? '';
       const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: lead.id });
       windowNews.tellRenewal({ ownerId: team.id, sessionId: before, nextId: sessionId });
       if (state.spaceId === spaceId) await goOnIn(sessionId, team, lead, true).conversation.history.load();

@@ -228,8 +228,10 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
       await openChat(agentId, sessionId).history.load();
     },
 
+    /** Opens an empty conversation, unless the present one is. */
     async startTalk(agentId: string): Promise<AgentChat> {
-      const chat = await createSession(agentId, TALK_TITLE);
+      const present = chats.get(chosenTalk(agentId)?.sessionId ?? '');
+      const chat = present?.isEmpty() ? present : await createSession(agentId, TALK_TITLE);
       choose(agentId, chat.id);
       return chat;
     },

@@ -5,6 +5,7 @@ import { ConversationMessageFlow } from '../../conversation/timeline/conversatio
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { LoadingLine } from '../../design/loading_line';
+import { isRepeatedClick } from '../../design/repeated_click';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { useAgentsTexts } from '../agents_texts';
@@ -112,7 +113,7 @@ function NewTalkButton({ workspace, testid }: { workspace: AgentsWorkspace; test
       size="sm"
       testid={testid}
       disabled={isBusy}
-      onClick={workspace.startNewUserConversation}
+      onClick={(event) => isRepeatedClick(event) || workspace.startNewUserConversation()}
     >
       <Plus aria-hidden />
       {texts.newTalk}
