@@ -134,7 +134,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           <EmptyState
             testid="agent-memory-empty"
             icon={hasMemories ? SearchX : Brain}
-            heading={hasMemories ? texts.noMatch : texts.none}
+            heading={hasMemories ? texts.noMatch : texts.none(texts[tier])}
             hint={hasMemories ? texts.noMatchHint : texts.noneHint}
           />
         )}
