@@ -1,6 +1,7 @@
 import type { Agent } from '../../shared/api/agent_records';
 import { Badge } from '../design/badge';
 import { MemberAvatar } from '../groups/member_avatar';
+import { ModelLabel } from '../model_choice/model_label';
 import { MODULE_TABS, type ModuleTab } from './agent_selection';
 import { useAgentsTexts } from './agents_texts';
 import { type AgentAppointment, nameOfAgent } from './list/agent_entries';
@@ -11,7 +12,8 @@ interface AgentHeaderPanelProps {
   spaceId: string;
   /** Null before it is known. */
   status: string | null;
-  modelLabel: string;
+  /** None before the models are read. */
+  modelLabel?: string;
   /** None before they are read. */
   appointments: readonly AgentAppointment[] | null;
   activeTab: ModuleTab;
@@ -48,20 +50,24 @@ export function AgentHeaderPanel({
             ● {status}
           </Badge>
         )}
-        {agent.roleModels?.map((roleModel) => {
-          const reference = references.get(roleModel);
-          const source = reference && `${reference.id} · ${reference.source ?? ''}`;
-          return (
-            <Badge key={roleModel} size="2xs" variant="secondary" title={source ?? roleModel}>
-              {texts.roleModels}
-              {reference?.name || roleModel}
-            </Badge>
-          );
-        })}
-        <Badge size="2xs" variant="secondary">
-          {texts.model}
-          {modelLabel}
-        </Badge>
+        {modelLabel && (
+          <Badge size="2xs" variant="secondary" className="min-w-none gap-none whitespace-pre">
+            <span>{texts.model}</span>
+            <ModelLabel label={modelLabel} />
+          </Badge>
+        )}
+        <div>
+          {agent.roleModels?.map((roleModel) => {
+            const reference = references.get(roleModel);
+            const source = reference && `${reference.id} · ${reference.source ?? ''}`;
+            return (
+              <Badge key={roleModel} size="2xs" variant="secondary" title={source ?? roleModel}>
+                {texts.roleModels}
+                {reference?.name || roleModel}
+              </Badge>
+            );
+          })}
+        </div>
       </div>
       <p className="agent-header-about">
         {post && (

@@ -148,7 +148,7 @@ function Header({ workspace, agentId }: PartProps) {
       agent={agent}
       spaceId={workspace.spaceId}
       status={running?.agentId === agentId && busyStatus ? busyStatus : idleStatus}
-      modelLabel={model ? (option?.label ?? model) : texts.defaultModel}
+      modelLabel={model ? option?.label : texts.defaultModel}
       appointments={appointments}
       activeTab={tab}
       onTabChange={workspace.selection.setTab}

@@ -8,6 +8,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import { useMessages } from '../texts/message_formatter';
+import { ModelLabel } from './model_label';
 import { describeModelMenu, type ModelMenuInputs } from './model_menu';
 import { ModelMenuList } from './model_menu_list';
 import { useModelTexts } from './model_texts';
@@ -69,7 +70,6 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
     ],
   );
   const { label, provider, modelId, isDefault, isLoading } = menu.button;
-  const isProviderNamed = modelId && label.endsWith(`/${modelId}`);
 
   function pick(choice: ModelChoiceCommand): void {
     onSelectModel(choice);
@@ -116,15 +116,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
                     {t('chat.modelDefaultBadge')}
                   </span>
                 )}{' '}
-                <span className="flex min-w-none">
-                  {/* Where there is no room for both, the provider's name is cut, not the model's. */}
-                  {isProviderNamed && (
-                    <span className="flex min-w-none shrink-[9999] overflow-hidden">
-                      <span className="truncate">{label.slice(0, -modelId.length - 1)}</span>/
-                    </span>
-                  )}
-                  <span className="truncate">{isProviderNamed ? modelId : label}</span>
-                </span>
+                <ModelLabel label={label} />
               </>
             )}
             <ChevronDown aria-hidden className="text-muted-foreground" />

@@ -4,7 +4,7 @@ import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { ModelTexts } from './model_texts';
-import { flattenProviderModels, modelGroupMatches, pairMatchKey } from './provider_models';
+import { canGroupAnswer, flattenProviderModels, modelGroupMatches, pairMatchKey } from './provider_models';
 
 export interface ModelMenuInputs {
   modelChoice: ModelChoiceCommand;
@@ -27,6 +27,8 @@ export interface ModelMenuEntry extends ModelSource {
   testId: string;
   label: string;
   isCurrent: boolean;
+  /** Its provider is gone or switched off. */
+  isGone?: boolean;
   /** Nothing for what can't be chosen. */
   choice: ModelChoiceCommand | null;
   searchText: string;
@@ -93,6 +95,7 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
       fallbackCount: fallbacks.length,
       chain,
       isCurrent: modelChoice.kind === 'group' && modelGroupMatches(group, modelChoice.groupId),
+      isGone: !isDraft && !canGroupAnswer(group, availableProviders),
       choice: isDraft ? null : { kind: 'group', groupId: id || name, ...(name && { groupName: name }) },
       searchText: joinWords(label, name, provider && nameOf(provider), provider, modelId, chain),
     };
@@ -120,7 +123,8 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
   // The chosen model stays in the list when no provider offers it any more.
   if (modelChoice.kind === 'pair' && !direct.some(({ isCurrent }) => isCurrent)) {
     const provider = modelChoice.providerName.trim();
-    direct.push(describeDirect(provider, modelChoice.modelId, nameOf(provider)));
+    const present = describeDirect(provider, modelChoice.modelId, nameOf(provider));
+    direct.push({ ...present, isGone: availableProviders.length > 0 });
   }
 
   function describeButton(): ModelMenu['button'] {

@@ -6,6 +6,7 @@ import { mergeClasses } from '../design/merge_classes';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import { useMessages } from '../texts/message_formatter';
 import { useGrowingList } from './growing_list';
+import { ModelLabel } from './model_label';
 import {
   type GroupEntry,
   type ModelMenu,
@@ -13,6 +14,7 @@ import {
   type ModelMenuInputs,
   searchModelMenu,
 } from './model_menu';
+import { useModelTexts } from './model_texts';
 import { ProviderBrandIcon } from './provider_brand_icon';
 
 const itemClass = `flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-control-tight
@@ -35,7 +37,8 @@ function EntryItem({
   onPick(choice: ModelChoiceCommand): void;
   children?: ReactNode;
 }) {
-  const { choice, isCurrent, label, provider, modelId } = entry;
+  const texts = useModelTexts();
+  const { choice, isCurrent, isGone, label, provider, modelId } = entry;
   return (
     <Command.Item
       value={testId}
@@ -50,12 +53,15 @@ function EntryItem({
       )}
     >
       <ProviderBrandIcon provider={provider} modelId={modelId} />
-      <span className="truncate">{label}</span>
+      <ModelLabel label={label} />
       {detail && (
-        <span className="shrink-[9999] truncate font-mono text-2xs text-muted-foreground">({detail})</span>
+        <ModelLabel
+          label={`(${detail})`}
+          className="shrink-[9999] items-center font-mono text-2xs text-muted-foreground"
+        />
       )}
       <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
-        {children}
+        {isGone ? <span className="text-warning-foreground-aa">{texts.unavailable}</span> : children}
         {isCurrent && <Check aria-hidden className="size-icon-xs text-primary" />}
       </span>
     </Command.Item>

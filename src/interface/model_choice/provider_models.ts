@@ -35,6 +35,15 @@ export function flattenProviderModels(providers: readonly OfferingProvider[] | n
   return [...entries.values()];
 }
 
+/** Whether one of a group's providers is there and switched on. Nobody can say before they are known. */
+export function canGroupAnswer(group: ModelGroup, providers: readonly OfferingProvider[]): boolean {
+  const members = group.degradeEnabled === false ? [group] : [group, ...(group.fallbacks ?? [])];
+  const names = new Set(
+    providers.filter(({ enabled }) => enabled !== false).map(({ name }) => lowered(name)),
+  );
+  return providers.length === 0 || members.some((member) => names.has(lowered(member.providerInstanceId)));
+}
+
 export function isPairOffered(
   providerName: string,
   modelId: string,

@@ -1,8 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { ChevronsUpDown } from 'lucide-react';
+import { Badge } from '../design/badge';
 import { Button } from '../design/button';
+import { ModelLabel } from '../model_choice/model_label';
 import { directModelKey } from '../model_choice/model_options';
+import { useModelTexts } from '../model_choice/model_texts';
 import { useMessages } from '../texts/message_formatter';
+import { isMemberAvailable } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
 import { groupOptionId, listDefaultOptions, nameGroup } from './model_choices';
 import { nameModel } from './model_identity';
@@ -20,8 +24,11 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
   const texts = useModelsTexts();
   const state = useStore(editor.state);
   const { groups, defaultGroupId, defaultPrimary, record, isLoading } = state;
+  const { unavailable } = useModelTexts();
   const options = listDefaultOptions(state, editor.category, texts);
   const defaultGroup = groups.find(({ id, members }) => id === defaultGroupId && members.length > 0);
+  const members = defaultGroup?.members ?? (defaultPrimary ? [defaultPrimary] : []);
+  const isGone = members.length > 0 && !members.some((member) => isMemberAvailable(state, member));
   const describe = () => {
     if (!record) return '—';
     if (defaultGroup) return nameGroup(defaultGroup);
@@ -66,7 +73,12 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
             disabled={!isConnected || isLoading || !record || all.length === 0}
             className="min-w-none max-w-field flex-1 justify-between font-normal"
           >
-            <span className="truncate">{describe()}</span>
+            <ModelLabel label={describe()} />
+            {isGone && (
+              <Badge variant="warning" size="2xs" className="mr-auto">
+                {unavailable}
+              </Badge>
+            )}
             <ChevronsUpDown aria-hidden className="text-muted-foreground" />
           </Button>
         )}

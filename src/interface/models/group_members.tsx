@@ -2,6 +2,8 @@ import { ArrowDown, ArrowUp, GripVertical, type LucideIcon, Trash2 } from 'lucid
 import { useState } from 'react';
 import { Badge } from '../design/badge';
 import { IconButton } from '../design/icon_button';
+import { ModelLabel } from '../model_choice/model_label';
+import { useModelTexts } from '../model_choice/model_texts';
 import { useMessages } from '../texts/message_formatter';
 import { isMemberAvailable, type ModelSupply } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
@@ -43,6 +45,7 @@ interface GroupMembersProps {
 export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
   const t = useMessages();
   const texts = useModelsTexts();
+  const { unavailable } = useModelTexts();
   const { id, members } = group;
   // Only members of this very group can be dropped here: its state doesn't know of the others.
   const [dragged, setDragged] = useState<DraggedMember | null>(null);
@@ -94,12 +97,10 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               ) : (
                 <span className="shrink-0 font-mono text-2xs text-muted-foreground">#{position}</span>
               )}
-              <span title={name} className="min-w-none flex-1 truncate text-sm">
-                {name}
-              </span>
+              <ModelLabel label={name} className="flex-1 text-sm" />
               {!isMemberAvailable(supply, member) && (
                 <Badge variant="warning" size="2xs">
-                  {texts.unavailable}
+                  {unavailable}
                 </Badge>
               )}
               {!isPrimary && (

@@ -32,12 +32,13 @@ function TuningSelect({
       <SelectTrigger
         size="sm"
         testid={testid}
+        placeholder={usualText}
         aria-label={label}
         title={title}
         className="h-icon-container-sm px-card-pad-sm text-muted-foreground text-xs shadow-none data-[set=true]:border-accent-border data-[set=true]:text-foreground"
         data-set={Boolean(value?.trim())}
       >
-        {value?.trim() ? `${prefix}: ${value.trim()}` : usualText}
+        {`${prefix}: ${value?.trim()}`}
       </SelectTrigger>
       <SelectContent>
         <SelectItem value="">{usualText}</SelectItem>

@@ -47,7 +47,7 @@ function NameField({ group, editor }: GroupProps) {
         aria-invalid={problem !== null}
         aria-describedby={problem ? problemId : undefined}
         placeholder={t('settings.space.groupVirtualNamePlaceholder')}
-        className="border-transparent bg-transparent px-control-tight font-semibold shadow-none hover:border-border"
+        className="text-ellipsis border-transparent bg-transparent px-control-tight font-semibold shadow-none hover:border-border"
         value={name}
         onValueChange={(text) => editor.typeGroupName(id, text)}
         onBlur={() => editor.commitGroupName(id)}

@@ -41,11 +41,14 @@ function isGroup(entry: ModelGroup): entry is ModelGroup & { id: string } {
   );
 }
 
+/** What an agent can be bound to, with what it is bound to; nothing before the models are read. */
 export function listAgentModelOptions(
-  { runtimeModels, settings, providers }: AgentModels,
+  models: AgentModels | null,
   binding: string,
   texts: AgentsTexts,
 ): AgentModelOption[] {
+  if (!models) return [];
+  const { runtimeModels, settings, providers } = models;
   const offered = new Set(runtimeModels.map(nameModel));
   const isAvailable = (model: Partial<ModelIdentity>) =>
     providers.length > 0
@@ -69,9 +72,12 @@ export function listAgentModelOptions(
       },
     ];
   });
-  const isGone = binding.startsWith(MODEL_GROUP_PREFIX) && !groups.some(({ id }) => id === binding);
-  const goneId = binding.slice(MODEL_GROUP_PREFIX.length);
-  const goneName = primaries.find(({ id }) => id === goneId)?.name?.trim() || goneId;
+  const isGroupBound = binding.startsWith(MODEL_GROUP_PREFIX);
+  const isGone = binding !== '' && !offered.has(binding) && !groups.some(({ id }) => id === binding);
+  const boundId = binding.slice(MODEL_GROUP_PREFIX.length);
+  const boundName = isGroupBound
+    ? texts.modelGroup(primaries.find(({ id }) => id === boundId)?.name?.trim() || boundId)
+    : binding;
   return [
     {
       id: DEFAULT_MODEL_OPTION,
@@ -84,10 +90,10 @@ export function listAgentModelOptions(
       ? [
           {
             id: binding,
-            label: texts.goneModelGroup(goneName),
-            category: texts.modelGroups,
+            label: texts.goneModel(boundName),
+            category: isGroupBound ? texts.modelGroups : texts.candidateModels,
             disabled: true,
-            hint: texts.chooseOtherGroup,
+            hint: isGroupBound ? texts.chooseOtherGroup : texts.chooseOtherModel,
             detail: texts.unavailableBinding,
           },
         ]

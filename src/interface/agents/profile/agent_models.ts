@@ -14,7 +14,8 @@ interface AgentModelsClient {
 
 /** The models that an agent can be bound to. */
 export function createAgentModels(client: AgentModelsClient, banner: AgentsBanner) {
-  const models = atom<AgentModels>({ runtimeModels: [], settings: {}, providers: [] });
+  /** Null as long as they are not read. */
+  const models = atom<AgentModels | null>(null);
   const startLoad = createRuns();
   const repeats = banner.createRepeats('modelsFailed', models, load);
 

@@ -120,9 +120,7 @@ function ModelCard({ workspace, agent }: CardProps) {
         }
       />
       {model.startsWith(MODEL_GROUP_PREFIX) && (
-        <p className="agent-settings-hint">
-          {options.find(({ id }) => id === model)?.detail ?? texts.goneGroup}
-        </p>
+        <p className="agent-settings-hint">{options.find(({ id }) => id === model)?.detail}</p>
       )}
     </SettingsCard>
   );

@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
+import { ModelLabel } from '../../model_choice/model_label';
 import { ModelPicker } from '../../model_choice/model_picker';
 import { classifyModelCategory } from '../../model_choice/provider_brands';
 import { ProviderCategoryIcon } from '../../model_choice/provider_icon';
@@ -10,6 +11,7 @@ import { type AgentModelOption, DEFAULT_MODEL_OPTION } from '../profile/agent_mo
 import { useSettingsTexts } from './settings_texts';
 
 interface ModelGroupSelectProps {
+  /** None before they are read. */
   options: readonly AgentModelOption[];
   value: string;
   /** With nothing when the chosen option was taken back. */
@@ -21,7 +23,7 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
   const texts = useSettingsTexts();
   const [isOpen, setIsOpen] = useState(false);
   const chosen = options.find(({ id }) => id === value);
-  const label = chosen?.label ?? (value && value !== DEFAULT_MODEL_OPTION ? value : texts.chooseModel);
+  const label = chosen?.label ?? (value === DEFAULT_MODEL_OPTION ? texts.chooseModel : '…');
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
       <PopoverTrigger
@@ -30,10 +32,11 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
             variant="outline"
             testid="agent-model-select-trigger"
             className="model-group-select"
+            disabled={options.length === 0}
             {...props}
           >
             <ProviderCategoryIcon provider={chosen ? classifyModelCategory(chosen) : 'other'} />
-            <span>{label}</span>
+            <ModelLabel label={label} className="flex-1" />
             <ChevronDown aria-hidden />
           </Button>
         )}

@@ -7,6 +7,7 @@ import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
 import { pageArea } from '../../design/page_area';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
+import { ModelLabel } from '../../model_choice/model_label';
 import { formatCount } from '../../texts/formats';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
@@ -121,10 +122,10 @@ function Breakdown({ stats, ownerLabel }: { stats: ContextStats | null; ownerLab
       </div>
       <div className="grid min-w-none flex-1 content-start gap-item-gap">
         <p className="flex items-center gap-item-gap font-medium text-sm">
-          {t('chat.contextUsage')}
+          <span className="shrink-0">{t('chat.contextUsage')}</span>
           {ownerLabel && (
             <Badge size="2xs" variant="secondary" className="min-w-none">
-              <span className="truncate">{ownerLabel}</span>
+              <ModelLabel label={ownerLabel} />
             </Badge>
           )}
         </p>

@@ -1,7 +1,12 @@
 import type { ModelGroup } from '../../../shared/api/category_settings';
 import type { ModelIdentity } from '../../../shared/api/model_records';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
-import { isPairOffered, modelGroupMatches, pairMatchKey } from '../../model_choice/provider_models';
+import {
+  canGroupAnswer,
+  isPairOffered,
+  modelGroupMatches,
+  pairMatchKey,
+} from '../../model_choice/provider_models';
 import type { ModelChoiceCommand } from '../../stores/model_choice_store';
 
 export interface ModelSituation {
@@ -39,11 +44,7 @@ export function findModelProblem(situation: ModelSituation): ModelProblem | null
   }
   if (modelChoice.kind === 'group') {
     const group = primaries.find((each) => modelGroupMatches(each, modelChoice.groupId));
-    const provider = availableProviders.find(
-      ({ name }) => name.trim().toLowerCase() === group?.providerInstanceId?.trim().toLowerCase(),
-    );
-    const hasFallback = group?.degradeEnabled !== false && !!group?.fallbacks?.length;
-    return provider?.enabled === false && !hasFallback ? 'groupGone' : null;
+    return group && !canGroupAnswer(group, availableProviders) ? 'groupGone' : null;
   }
   return null;
 }

@@ -71,11 +71,16 @@ it.each<[string, Partial<ModelSituation>, ModelProblem | null]>([
     'groupGone',
   ],
   [
+    'a group whose provider is gone',
+    { modelChoice: { kind: 'group', groupId: 'FAST' }, availableProviders: [provider('x', [])] },
+    'groupGone',
+  ],
+  [
     'none for a group with a fallback',
     {
       modelChoice: { kind: 'group', groupId: 'g1' },
-      primaries: [{ ...fast, fallbacks: [complete] }],
-      availableProviders: [provider('openai', [], false)],
+      primaries: [{ ...fast, fallbacks: [{ ...complete, providerInstanceId: 'x' }] }],
+      availableProviders: [provider('openai', [], false), provider('x', [])],
     },
     null,
   ],

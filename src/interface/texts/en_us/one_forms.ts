@@ -3,6 +3,8 @@ import type { MessageKey } from '../message_keys';
 /** The texts of the catalog that read otherwise when their `count` is 1. */
 export const oneForms: Readonly<Partial<Record<string, string>>> = {
   'settings.space.browserRelay.attachedCountSuffix': 'attached tab',
+  'settings.space.candidatePoolUndeclaredImageHint':
+    '1 model looks like an image model but isn’t declared as such: {names}',
   'chat.channelTurnReadCount': '1 message',
   'chat.channelTurnConfigCount': '1 connector',
   'chat.queueAttachmentCount': '1 attachment',
