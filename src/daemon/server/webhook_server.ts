@@ -21,14 +21,14 @@ interface StoredPort {
 const isPort = (value: unknown): value is StoredPort => isRecord(value) && typeof value.port === 'number';
 const choosePort = (): StoredPort => ({ port: randomInt(FIRST_PORT, FIRST_PORT + PORTS) });
 
-/** Whatever comes: JSON, the fields of a form, or a text. */
+/** Whatever comes: JSON, the fields of a form, or a text, which some programs call a form as well. */
 function readPayload(body: Buffer, contentType = ''): unknown {
   const text = body.toString('utf8');
   if (text === '') return {};
   try {
     return JSON.parse(text);
   } catch {
-    const isForm = contentType.startsWith('application/x-www-form-urlencoded');
+    const isForm = contentType.startsWith('application/x-www-form-urlencoded') && /^[^\s=]+=\S*$/.test(text);
     return isForm ? Object.fromEntries(new URLSearchParams(text)) : text;
   }
 }

@@ -20,8 +20,9 @@ test('takes calls at the address of a connector, for that one only, and there ag
     return recordOf((await post('connectors/upsert', request)).connector);
   };
   const [quiet, waking] = [await connect('Quiet', false), await connect('Waking', true)];
+  const headers = { 'content-type': 'application/x-www-form-urlencoded' };
   const send = async (address: string, body: string) =>
-    (await fetch(address, { method: 'POST', body, headers: { 'content-type': 'text/plain' } })).status;
+    (await fetch(address, { method: 'POST', body, headers })).status;
   const heardBy = async ({ id }: typeof quiet) => {
     const { events } = await client.getRoute(
       `/api/v1/teams/connectors/events?teamId=${teamId}&connectorId=${id}`,
@@ -35,12 +36,14 @@ test('takes calls at the address of a connector, for that one only, and there ag
   const { origin } = new URL(address);
   expect([
     await send(address, '{"text":"Hi"}'),
-    await send(address, 'no JSON'),
+    await send(address, 'no JSON, a=b'),
+    await send(address, 'a=1&b=c+d'),
     await send(crossed, '{}'),
     await send(`${origin}/api/v1/teams/connectors`, '{}'),
     await send(address, 'x'.repeat(1024 * 1024 + 1)),
-  ]).toEqual([200, 200, 404, 404, 413]);
-  expect(await heardBy(quiet)).toEqual(['no JSON', { text: 'Hi' }]);
+  ]).toEqual([200, 200, 200, 404, 404, 413]);
+  const heard = [{ a: '1', b: 'c d' }, 'no JSON, a=b', { text: 'Hi' }];
+  expect(await heardBy(quiet)).toEqual(heard);
 
   await daemon.kill();
   const occupant = createServer().listen(Number(new URL(address).port), '127.0.0.1');
@@ -49,7 +52,7 @@ test('takes calls at the address of a connector, for that one only, and there ag
   client = new DaemonClient(daemon);
   occupant.close();
   await expect.poll(() => send(other, '{"late":1}').catch(() => 0), PATIENCE).toBe(200);
-  expect([await heardBy(quiet), await heardBy(waking)]).toEqual([['no JSON', { text: 'Hi' }], [{ late: 1 }]]);
+  expect([await heardBy(quiet), await heardBy(waking)]).toEqual([heard, [{ late: 1 }]]);
   const { session } = await post('connectors/session', { teamId, connectorId: waking.id });
   const { sessionId } = recordOf(session);
   const history = () => client.call('GetSessionHistory', { sessionId, projectId: 'ada' });

@@ -291,13 +291,15 @@ function Rail(props: ProjectRailProps) {
     controller.followConversation();
   }, [controller, conversationKey]);
 
-  // Who is in the group and who is at work: both change the sessions that there are.
+  // Who is in the group, who is at work and where somebody asks: all of it changes the sessions that there are.
   const agents = useStore(groupLiveStore.agents);
+  const waiting = useStore(projectUnreadStore.waitingSessions);
   const atWork = (team.members ?? []).map((member) => [
     member.id,
     agents[ownerKeyOf(team, member)]?.executing,
   ]);
-  const workKey = JSON.stringify(atWork);
+  const asking = [...waiting].flatMap(([sessionId, teamId]) => (teamId === team.id ? sessionId : []));
+  const workKey = JSON.stringify([atWork, asking]);
   const knownWork = useRef(workKey);
   useEffect(() => {
     if (knownWork.current === workKey) return;
