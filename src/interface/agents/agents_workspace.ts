@@ -384,7 +384,7 @@ function createAgentsWorkspace(spaceId: string) {
         })).subscribe(conversations.show),
         agentUnreadStore.seenElsewhere.listen(conversations.followSeen),
         agentId.subscribe((id) => draft.show(id)),
-        draft.followDeletion(),
+        draft.followStore(),
         isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),

@@ -201,7 +201,7 @@ export function createAssistantChat() {
           draft.show(sessionId);
           models.showSession(sessionId);
         }),
-        draft.followDeletion(),
+        draft.followStore(),
         name.subscribe((label) => {
           for (const route of ROUTES) setRouteBreadcrumb(route, [{ label }]);
         }),

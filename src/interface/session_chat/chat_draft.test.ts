@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { textParts } from '../composer/draft/draft_parts';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
+import { firePageEvent, pageEvents } from '../stores/page_events';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
 import { createChatDraft } from './chat_draft';
 
@@ -94,7 +95,7 @@ it('empties the composer when the user deletes all drafts, also in another windo
   const store = createComposerDraftStore(storage, page);
   const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
   draft.show('first');
-  const stopFollowing = draft.followDeletion();
+  const stopFollowing = draft.followStore();
   const deletions = [store.forgetAll, () => page.dispatchEvent(Object.assign(new Event('storage'), { key }))];
   for (const tellOfDeletion of deletions) {
     draft.setParts(textParts('Never mind'));
@@ -107,4 +108,24 @@ it('empties the composer when the user deletes all drafts, also in another windo
   }
   stopFollowing();
   vi.useRealTimers();
+});
+
+it('takes the message over that a closed window has left, and none that another one still holds', () => {
+  const storage = createMemoryPageStorage();
+  const openWindow = () => {
+    const store = createComposerDraftStore(storage);
+    const draft = createChatDraft(store, () => 'chat');
+    draft.show(null);
+    return { store, draft };
+  };
+  const [other, own] = [openWindow(), openWindow()];
+  other.draft.setParts(textParts('Hello'));
+  other.store.save();
+  const stop = own.draft.followStore();
+  firePageEvent(pageEvents, 'focus');
+  expect(own.draft.submission().text).toBe('');
+  other.store.leave();
+  firePageEvent(pageEvents, 'focus');
+  expect(own.draft.submission().text).toBe('Hello');
+  stop();
 });

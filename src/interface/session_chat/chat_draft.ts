@@ -23,7 +23,10 @@ export interface SentDraft {
   takeBack(): void;
 }
 
-type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear' | 'keepSent' | 'onForgotten'>;
+type DraftStore = Pick<
+  typeof composerDraftStore,
+  'get' | 'set' | 'clear' | 'keepSent' | 'takeLeft' | 'onReturn' | 'onForgotten'
+>;
 
 /** The pictures of a draft are freed when it leaves the composer; the host still has them. */
 const withoutPreviews = (draft: Draft): Draft =>
@@ -123,8 +126,20 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       editor.adopt(kept, key, goesOn);
     },
 
-    /** Empties the composer when the user deletes all drafts; the answer ends that. */
-    followDeletion: () => store.onForgotten(() => setParts([])),
+    /**
+     * Empties the composer when the user deletes all drafts, and takes over the message of a window that is closed
+     * meanwhile; the answer ends that.
+     */
+    followStore(): () => void {
+      const stopDeletion = store.onForgotten(() => setParts([]));
+      const stopReturn = store.onReturn(() => {
+        if (editor.draft.get().length === 0 && store.takeLeft(shownKey)) setParts(read(shownKey));
+      });
+      return () => {
+        stopDeletion();
+        stopReturn();
+      };
+    },
 
     /** What changes the draft that is shown now, whatever is shown by then; it answers whether it still is. */
     changeLater(): (change: (parts: Draft) => Draft) => boolean {

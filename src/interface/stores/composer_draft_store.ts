@@ -1,6 +1,6 @@
 import { parseRecord, recordOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
-import { onStoredElsewhere, pageEvents } from './page_events';
+import { hasWindowFocus, onStoredElsewhere, onWindowFocus, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 import { LOCAL_SPACE_ID } from './workspace_store';
 
@@ -134,8 +134,11 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     for (const key of ownKeys) if (!texts.has(key)) saveSoon(key);
   });
 
-  /** Takes over what other pages have left of the conversation. Null, when that is nothing. */
-  function takeLeft(key: string): ComposerDraft | null {
+  /**
+   * Takes over what other pages have left of the conversation. Null, when that is nothing. A composer that has been open
+   * has nothing to do with what another one holds by now.
+   */
+  function takeLeft(key: string, isOpen = false): ComposerDraft | null {
     const texts = readTexts();
     const left = [...texts]
       .filter(([name, { updatedAt }]) => {
@@ -150,7 +153,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
       change(name, null);
     }
     // Texts of a page that went properly are newer than what another window may have in the conversation's place.
-    const isTaken = drafts.has(key) || left.some(([name]) => name.startsWith(key + LEFT));
+    const isTaken = isOpen || drafts.has(key) || left.some(([name]) => name.startsWith(key + LEFT));
     const stored = isTaken ? undefined : texts.get(key);
     if (stored) {
       knownStamps.set(key, stored.updatedAt);
@@ -204,6 +207,20 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     onForgotten(listener: () => void): () => void {
       forgotten.add(listener);
       return () => forgotten.delete(listener);
+    },
+
+    /** For a composer that stands empty while other windows close. */
+    takeLeft: (key: string) => takeLeft(key, true),
+
+    /** Tells when the user has come to this window, perhaps from one that was closed in the middle of a message. */
+    onReturn(listener: () => void): () => void {
+      const stopFocus = onWindowFocus(listener);
+      // The other one's last words may arrive after its user.
+      const stopTexts = onStoredElsewhere(events, STORAGE_KEY, () => hasWindowFocus() && listener());
+      return () => {
+        stopFocus();
+        stopTexts();
+      };
     },
 
     /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */

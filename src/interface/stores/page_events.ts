@@ -26,3 +26,6 @@ export function onWindowFocus(listener: () => void): () => void {
   pageEvents.addEventListener('focus', listener);
   return () => pageEvents.removeEventListener('focus', listener);
 }
+
+/** Whether the user is in this window now. */
+export const hasWindowFocus = (): boolean => typeof document !== 'undefined' && document.hasFocus();

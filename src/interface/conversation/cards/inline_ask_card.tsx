@@ -3,6 +3,7 @@ import { Badge } from '../../design/badge';
 import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useInLocale } from '../../texts/bilingual_text';
 import './inline_ask.css';
 
@@ -19,7 +20,7 @@ interface InlineAskCardProps {
 export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   const inLocale = useInLocale();
   const [chosen, setChosen] = useKeptText(`answer:${id}`, undefined);
-  const [written, setWritten] = useKeptText(`written:${id}`, '');
+  const [written, setWritten] = useUnsavedText(`answer:${id}`, '');
   const { question, options, allowCustom } = ask;
   const submit = (answer: string) => {
     setChosen(answer);

@@ -104,7 +104,7 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
     connect(): () => void {
       draft.show(null);
       const removals = [
-        draft.followDeletion(),
+        draft.followStore(),
         pendingSendQueue.pending.subscribe((pending) => {
           if (pending[teamId]) takePending();
         }),
