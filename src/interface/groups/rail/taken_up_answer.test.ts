@@ -17,27 +17,38 @@ const read = (lines: readonly string[]): ChatMessage[] =>
     };
   });
 
-it.each<[what: string, ofLead: string[], answeredAt: string, expected: boolean]>([
+it.each<[what: string, ofLead: string[], answer: string, expected: boolean]>([
   [
     'an answer of this window, which bears the time of its question',
     ['10 user', '10 assistant call'],
-    '12',
+    '12 assistant',
     true,
   ],
-  ['a stored answer', ['10 user', '14 assistant call'], '12', true],
+  ['a stored answer', ['10 user', '14 assistant call'], '12 assistant', true],
   [
     'other things that were said since',
     ['10 user', '14 assistant call', '20 user', '22 assistant'],
-    '12',
+    '12 assistant',
     true,
   ],
-  ['a lead who is still at it', ['10 user', '10 assistant call', '10 assistant streaming'], '12', false],
-  ['a lead who has failed', ['10 user', '10 assistant call', '14 assistant error'], '12', false],
-  ['an answer for a job, which the lead was not asked for here', ['10 user', '14 assistant'], '18', false],
-  ['a conversation that has not begun', [], '12', false],
+  [
+    'a lead who is still at it',
+    ['10 user', '10 assistant call', '10 assistant streaming'],
+    '12 assistant',
+    false,
+  ],
+  ['a lead who has failed', ['10 user', '10 assistant call', '14 assistant error'], '12 assistant', false],
+  ['both having failed', ['10 user', '10 assistant call', '14 assistant error'], '12 assistant error', true],
+  [
+    'an answer for a job, which the lead was not asked for here',
+    ['10 user', '14 assistant'],
+    '18 assistant',
+    false,
+  ],
+  ['a conversation that has not begun', [], '12 assistant', false],
 ])(
   'knows from the lead’s conversation whether it told what a member said: %s',
-  (_, ofLead, time, expected) => {
-    expect(isTakenUp(read(ofLead), read([`${time} assistant`]))).toBe(expected);
+  (_, ofLead, answer, expected) => {
+    expect(isTakenUp(read(ofLead), read([answer]))).toBe(expected);
   },
 );

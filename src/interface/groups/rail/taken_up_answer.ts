@@ -22,5 +22,7 @@ export function isTakenUp(ofLead: Messages = [], ofMember: Messages = []): boole
   const summary = ofLead.slice(ofLead.indexOf(question), next && ofLead.indexOf(next)).filter(isAnswer);
   const areDone = [answer, ...summary].every((message) => !isRunning(message) && !findQuestion(message));
   const hasAsked = summary.some(({ parts }) => parts.some(isToolPart));
-  return areDone && hasAsked && summary.at(-1)?.status === 'complete';
+  // Who has failed has nothing to tell that the lead would have left out.
+  const isTold = answer.status === 'error' || summary.at(-1)?.status === 'complete';
+  return areDone && hasAsked && isTold;
 }
