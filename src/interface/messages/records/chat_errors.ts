@@ -6,7 +6,7 @@ import {
   isConnectionCode,
 } from '../../../shared/api/failure';
 import type { StreamFailure } from '../../../shared/api/sessions/types';
-import { describeWriteFailure } from '../../texts/failure_text';
+import { describeFailure, describeWriteFailure } from '../../texts/failure_text';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
@@ -49,7 +49,8 @@ function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | unde
   if (code === 'MAX_STEPS_EXCEEDED') return t('chat.maxStepsExceeded');
   if (code === hostFailures.unfinished) return t('chat.incompleteStreamError');
   if (typeof failure === 'string') return describeWriteFailure(failure);
-  const reason = describeWriteFailure(failure.error) ?? failure.explanation;
+  const { error, explanation } = failure;
+  const reason = describeWriteFailure(error) ?? (explanation && describeFailure(explanation));
   return reason ?? (isConnectionCode(code) ? t('chat.streamWatchdogInterrupted') : undefined);
 }
 

@@ -58,6 +58,10 @@ it.each([
     { error: 'HTTP 500 ENOSPC: no space', explanation: 'ENOSPC' },
     '磁盘空间不足，无法保存。请释放空间后重试。',
   ],
+  [
+    { error: 'HTTP 400 off', explanation: 'project group is disabled' },
+    '本项目组已停用：请先在「基本设置」中启用后再执行该操作。',
+  ],
   [{ error: 'other' }, 'other'],
 ])('words a stream that broke off with %j', (failure, shown) => {
   expect(formatChatErrorText(failure, t)).toBe(shown);
