@@ -95,9 +95,7 @@ function UsageNotice({ state }: { state: AnalyticsState }) {
       className="flex items-center gap-item-gap rounded-lg border border-warning/dim bg-warning-muted px-card-compact py-card-pad-sm text-sm text-warning-foreground-aa"
     >
       <TriangleAlert aria-hidden className="size-icon-sm shrink-0" />
-      <span className="min-w-none select-text break-words">
-        {failure ? failure.message || texts.readFailed : texts.unavailable}
-      </span>
+      <span className="min-w-none select-text break-words">{failure ?? texts.unavailable}</span>
     </p>
   );
 }
@@ -106,7 +104,10 @@ function TabBody({ screen, state }: ScreenProps) {
   const texts = useAnalyticsTexts();
   const { tab, records, range, window, filters, isLoading, selectedTool, selectedSession } = state;
   // No figure counts as zero before it is known.
-  if (isLoading && tab !== 'performance_statistic') return <LoadingLine>{texts.reading[tab]}</LoadingLine>;
+  if (tab !== 'performance_statistic') {
+    if (isLoading) return <LoadingLine>{texts.reading[tab]}</LoadingLine>;
+    if (records.overview.storeStatus === 'unavailable') return null;
+  }
   switch (tab) {
     case 'model_statistic':
       return <ModelsTab records={records} range={range} window={window} />;

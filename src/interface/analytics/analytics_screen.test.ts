@@ -87,7 +87,7 @@ test('keeps the figures through a failure and says why; a refresh repeats the qu
   failure = new Error('The store is locked');
   screen.refresh();
   await settle();
-  expect([shown(), screen.state.get().failure]).toEqual([3, { message: 'The store is locked' }]);
+  expect([shown(), screen.state.get().failure]).toEqual([3, '用量读取失败：The store is locked']);
   failure = undefined;
   screen.refresh();
   await settle();

@@ -7,9 +7,10 @@ import type {
   UsageTimeseries,
 } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
-import { formatErrorMessage } from '../design/notify';
+import { describeReadFailure } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
+import { createReadRepeats } from '../stores/read_repeats';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
 import { sessionIdOf } from './context/context_sessions';
@@ -34,8 +35,8 @@ export interface AnalyticsState extends UsageSelection {
   /** Nothing can be shown yet. */
   isLoading: boolean;
   hasLoaded: boolean;
-  /** Why the latest load failed; a failure can be without a reason of its own. */
-  failure: { message: string } | null;
+  /** Why the latest load failed. */
+  failure: string | null;
   selectedTool: string | null;
   selectedSession: string | null;
 }
@@ -103,6 +104,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
   let refreshTick = 0;
   /** An answer that a later question has overtaken is not shown. */
   const startLoad = createRuns();
+  const repeats = createReadRepeats(state, loadUsageData);
 
   function findOlderCopy(key: string) {
     return cache.peekStale(key) ?? (key === DEFAULT_KEY ? cache.usageSnapshotEntry() : undefined);
@@ -156,6 +158,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
         return { overview, series, breakdown, ts: Date.now(), nonce };
       });
       if (!isLatest()) return;
+      repeats.end();
       change({
         records: entry,
         failure: null,
@@ -169,9 +172,10 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
       }
     } catch (error) {
       if (!isLatest()) return;
+      repeats.noteFailure();
       change({
         ...(!copy && { records: withoutFigures(records) }),
-        failure: { message: formatErrorMessage(error, '') },
+        failure: describeReadFailure({ zh: '用量', en: 'the usage figures' }, error),
         isLoading: false,
         hasLoaded: true,
       });

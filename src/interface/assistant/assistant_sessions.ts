@@ -1,10 +1,11 @@
 import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { createAssistantSession, listAssistantSessions } from '../data/session_operations';
-import { toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
 import { createReadRepeats } from '../stores/read_repeats';
 import type { BilingualText } from '../texts/bilingual_text';
+
+const SESSIONS: BilingualText = { zh: '助理会话', en: 'the assistant’s conversations' };
 
 interface SessionsSurroundings {
   client: {
@@ -59,8 +60,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     try {
       await findSession();
     } catch (error) {
-      if (repeats.noteFailure())
-        surroundings.tellUnread({ zh: '助理会话', en: 'the assistant’s conversations' }, error);
+      if (repeats.noteFailure()) surroundings.tellUnread(SESSIONS, error);
       return;
     }
     repeats.end();
@@ -89,7 +89,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       try {
         await findSession();
       } catch (error) {
-        toastError(error, 'Failed to initialize session');
+        surroundings.tellUnread(SESSIONS, error);
       }
       return state.sessionId.get();
     },

@@ -104,11 +104,21 @@ export function SpaceModelsCard({
   const isUnread = isLoading && !record;
   const gap = isUnread ? null : findSupplyGap(state, state.hasReadFailed);
   const providersLabel = t('settings.space.goToProvidersAction');
+  const gapNotice = gap && (
+    <SupplyGapNotice
+      gap={gap}
+      isImage={category === 'image'}
+      undeclaredImageModels={listUndeclaredImageModels(state)}
+      onNavigateToProviders={onNavigateToProviders}
+      onRetry={() => editor.load({ isFresh: true })}
+    />
+  );
 
   const lowerPanel = () => {
     if (groups.length > 0) {
       return (
         <div data-testid="model-groups-drop-panel" className="flex flex-col gap-card-gap">
+          {gap === 'catalog_failed' && gapNotice}
           <UnresolvedGroups entries={state.unresolvedPrimaries} />
           <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,300px),1fr))] gap-card-gap">
             {groups.map((group) => (
@@ -124,17 +134,7 @@ export function SpaceModelsCard({
         </div>
       );
     }
-    if (gap) {
-      return (
-        <SupplyGapNotice
-          gap={gap}
-          isImage={category === 'image'}
-          undeclaredImageModels={listUndeclaredImageModels(state)}
-          onNavigateToProviders={onNavigateToProviders}
-          onRetry={() => editor.load({ isFresh: true })}
-        />
-      );
-    }
+    if (gapNotice) return gapNotice;
     if (isUnread) return <LoadingLine>{t('common.loading')}</LoadingLine>;
     if (!record) return null;
     return (
@@ -159,7 +159,7 @@ export function SpaceModelsCard({
           />
         ) : (
           <h3 data-testid="capability-surface-summary" className="font-semibold text-sm">
-            {isUnread ? t('settings.space.modelScopeTabGroups') : texts.modelGroups(groups.length)}
+            {!record ? t('settings.space.modelScopeTabGroups') : texts.modelGroups(groups.length)}
           </h3>
         )}
         <div className="ml-auto flex items-center gap-stack">
@@ -170,7 +170,7 @@ export function SpaceModelsCard({
             testid="btn-open-candidate-models"
             onClick={() => setBrowsing(true)}
           >
-            {isUnread
+            {isUnread || state.hasReadFailed
               ? t('settings.space.candidatePoolTitle')
               : texts.availableModels(listCandidates(state, category).length)}
           </Button>

@@ -1,7 +1,8 @@
 import { atom } from 'nanostores';
+import { failureDetails } from '../../shared/api/failure';
 import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
-import type { Messages } from '../messages/records/message_reading';
+import { isRunning, isToolCall, type Messages } from '../messages/records/message_reading';
 import { changerOf } from '../stores/change_state';
 import { createReadRepeats } from '../stores/read_repeats';
 import { inLocale } from '../texts/bilingual_text';
@@ -25,6 +26,8 @@ export interface HistorySource {
   getPendingApprovals(sessionId: string): Promise<PendingApproval[]>;
   /** Failed reads of the end of the conversation are repeated, which needs no more words. */
   onHistoryFailure(error: unknown, isRepeated: boolean): void;
+  /** A reading has succeeded: what was told of a failed one holds no more. */
+  onHistoryRead?(sessionId: string): void;
 }
 
 /** How far back a conversation has been read. */
@@ -46,6 +49,15 @@ function cursorOf({ hasMore, nextCursor }: HistoryPage, usedCursor?: string): Pa
     inLocale({ zh: '会话历史分页游标无效', en: 'The earlier messages can’t be read on from here.' }),
   );
 }
+
+const hasRunningCall = (messages: Messages): boolean =>
+  messages.some(
+    (message) =>
+      isRunning(message) && message.parts.some((part) => isToolCall(part) && part.state === 'running'),
+  );
+
+/** Some daemons ask for no approvals. */
+const isUnknownCall = (error: unknown): boolean => [404, 501].includes(failureDetails(error).status ?? 0);
 
 /** Reads the session's stored messages whenever they may tell more than the window knows. */
 export function createChatHistory(state: ChatState, stream: ChatStream, source: HistorySource) {
@@ -79,17 +91,31 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     }
   }
 
-  /** Null when they can't be had: without them, a call that waits for the user looks like one that runs. */
   const readApprovals = (sessionId: string) =>
     source
       .getPendingApprovals(sessionId)
       .catch(() => source.getPendingApprovals(sessionId))
-      .catch(() => null);
+      .catch((error: unknown) => {
+        if (isUnknownCall(error)) return [];
+        throw error;
+      });
+
+  /** Null stands for approvals that can't be had, and that no call seems to wait for. */
+  async function readPageAndApprovals(sessionId: string) {
+    const [page, approvals] = await Promise.allSettled([
+      source.readPage({ sessionId, limit: NEWEST_PAGE }),
+      readApprovals(sessionId),
+    ]);
+    if (page.status === 'rejected') throw page.reason;
+    if (approvals.status === 'fulfilled') return [page.value, approvals.value] as const;
+    // One that waits for the user would look like one that runs.
+    if (hasRunningCall(page.value.messages)) throw approvals.reason;
+    return [page.value, null] as const;
+  }
 
   const readEnd = () =>
     attempt(
-      (sessionId) =>
-        Promise.all([source.readPage({ sessionId, limit: NEWEST_PAGE }), readApprovals(sessionId)]),
+      readPageAndApprovals,
       ([page, approvals], sessionId) => {
         const { messages, keepsEarlier } = joinNewestPage(
           { messages: page.messages, hasMore: page.hasMore === true },
@@ -98,6 +124,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         );
         state.messages.set(mergePendingApprovals(messages, approvals ?? [], sessionId));
         readAt = performance.now();
+        source.onHistoryRead?.(sessionId);
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
         if (approvals) repeats.end();
@@ -146,7 +173,8 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
       notePages({ isLoadingEarlier: true });
       await attempt(
         (sessionId) => source.readPage({ sessionId, limit: EARLIER_PAGE, beforeCursor }),
-        (page) => {
+        (page, sessionId) => {
+          source.onHistoryRead?.(sessionId);
           // The end was read anew meanwhile, and this page no longer joins it.
           if (pages.get().beforeCursor !== beforeCursor) return;
           // Only the latest question can be asked again, and that of a page isn't.

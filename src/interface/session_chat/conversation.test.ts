@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { ChatMessage } from '../messages/records/chat_message';
+import { type ChatMessage, makeMessagePart } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { AnyPart } from '../messages/testing/any_part';
 import { type Conversation, type ConversationOptions, createConversation } from './conversation';
@@ -135,4 +135,26 @@ it('asks the user in the end, however often the questions could not be read', as
     'tool-approval',
   ]);
   stop();
+});
+
+it('takes no call for a running one while nobody knows whether it waits for the user', async () => {
+  const call = makeMessagePart({
+    type: 'tool-call',
+    id: 'c',
+    name: 'shell',
+    state: 'running',
+    callId: 'call',
+  });
+  stored = [{ ...answer('a', '', 'streaming'), parts: [call] }];
+  const question = { approvalId: 'approval', callId: 'call' };
+  const types = () => conversation.messages.get().flatMap(({ parts }) => parts.map(({ type }) => type));
+  getPendingApprovals = async () => Promise.reject(new Error('away'));
+  await conversation.history.load();
+  expect([types(), conversation.history.pages.get().isRead]).toEqual([[], false]);
+
+  getPendingApprovals = async () => [question];
+  await conversation.history.load();
+  getPendingApprovals = async () => Promise.reject(new Error('away again'));
+  await conversation.history.load();
+  expect(types()).toEqual(['tool-call', 'tool-approval']);
 });

@@ -23,6 +23,9 @@ const saidAt = (session: GroupSession): number => latestCreatedAt(session.conver
 const hasMessages = (session: GroupSession | undefined): boolean =>
   session !== undefined && session.conversation.messages.get().length > 0;
 
+/** The name under which it is told that they couldn't be read. */
+const SESSIONS = 'sessions';
+
 /** Until then nothing on the screen doesn't mean that nothing was said. */
 const isRead = ({ conversation }: GroupSession): boolean => conversation.history.pages.get().isRead;
 
@@ -117,6 +120,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     const { team } = state;
     if (!team) return;
     const isCurrent = state.watch();
+    state.forgetFailure(SESSIONS);
     const bound = bindings.flatMap(({ memberId, sessionId, status = '' }) => {
       const member = state.findMember(memberId);
       if (!member?.agentId || !sessionId) return [];
@@ -140,6 +144,12 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
   return {
     reset,
     project,
+
+    /** The daemon couldn't tell which conversations the group has. */
+    noteUnlisted(error: unknown): void {
+      if (!state.isListed.get())
+        state.noteFailure(SESSIONS, { zh: '会话列表', en: 'the conversations' }, error);
+    },
 
     /** Drops everything that the window holds of a deleted group. */
     forgetTeam(teamId: string): void {

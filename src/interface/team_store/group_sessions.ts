@@ -72,12 +72,12 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
         rules: groupChatRules,
         async readPage(request) {
           const page = await getSessionHistory({ ...request, projectId });
-          state.forgetFailure(request.sessionId);
           const records = page.messages ?? [];
           if (!request.beforeCursor) session.latestRecords = records;
           return { ...page, messages: readStoredConversation(records, request.sessionId) };
         },
         getPendingApprovals,
+        onHistoryRead: (id) => state.forgetFailure(id),
         onHistoryFailure(error) {
           // In Chinese, as the log has always had it.
           console.warn('拉取会话历史失败:', error);

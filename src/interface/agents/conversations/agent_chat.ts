@@ -66,10 +66,10 @@ export function createAgentChat({
     onTurnEnd,
     async readPage(request) {
       const page = await getSessionHistory({ ...request, projectId: agentId });
-      error.set('');
       return { ...page, messages: readStoredConversation(page.messages ?? [], sessionId) };
     },
     getPendingApprovals,
+    onHistoryRead: () => error.set(''),
     onHistoryFailure: (failure) => error.set(getAgentsTexts().sessionsFailed + shortErrorText(failure)),
   });
 

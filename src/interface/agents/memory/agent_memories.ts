@@ -27,6 +27,8 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
   const change = changerOf(state);
   const startLoad = createRuns();
 
+  /** What was told of the last failed read: that something wasn't saved stays. */
+  let unreadError = '';
   const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
   const newMemories = createRecordMaker(client.saveAgentMemory);
 
@@ -36,12 +38,14 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
     try {
       const memories = await client.listAgentMemories(agentId, spaceId);
       if (!isLatest()) return;
-      if (repeats.end()) change({ error: null });
+      repeats.end();
+      if (state.get().error === unreadError) change({ error: null });
       change({ memories: memories.map(describeMemory), isLoading: false });
     } catch (error) {
       if (!isLatest()) return;
       repeats.noteFailure();
-      change({ isLoading: false, error: formatErrorMessage(error) });
+      unreadError = formatErrorMessage(error);
+      change({ isLoading: false, error: unreadError });
     }
   }
 

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { SessionHistoryInput, SessionHistoryPage } from '../../../shared/api/sessions/session_records';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { UNKNOWN_SESSION } from './context_sessions';
 
 const READ_MESSAGES = 40;
@@ -13,21 +14,25 @@ export function createSessionHistories(
 ) {
   const histories = atom<ReadonlyMap<string, readonly JsonRecord[]>>(new Map());
   const reads = new Set<string>();
+  /** The session that was looked into last. */
+  let latest = { sessionId: UNKNOWN_SESSION, projectId: '' };
+  const repeats = createReadRepeats(histories, () => read(latest.sessionId, latest.projectId));
 
-  return {
-    histories: readonlyType(histories),
+  async function read(sessionId: string, projectId: string): Promise<void> {
+    if (sessionId !== latest.sessionId) repeats.end();
+    latest = { sessionId, projectId };
+    if (sessionId === UNKNOWN_SESSION || reads.has(sessionId)) return;
+    reads.add(sessionId);
+    try {
+      const { messages = [] } = await getSessionHistory({ sessionId, projectId, limit: READ_MESSAGES });
+      if (sessionId === latest.sessionId) repeats.end();
+      histories.set(new Map(histories.get()).set(sessionId, messages));
+    } catch {
+      reads.delete(sessionId);
+      if (sessionId === latest.sessionId) repeats.noteFailure();
+      histories.set(new Map(histories.get()).set(sessionId, []));
+    }
+  }
 
-    async read(sessionId: string, projectId: string): Promise<void> {
-      if (sessionId === UNKNOWN_SESSION || reads.has(sessionId)) return;
-      reads.add(sessionId);
-      try {
-        const { messages = [] } = await getSessionHistory({ sessionId, projectId, limit: READ_MESSAGES });
-        histories.set(new Map(histories.get()).set(sessionId, messages));
-      } catch {
-        // The next look at the session tries again.
-        reads.delete(sessionId);
-        histories.set(new Map(histories.get()).set(sessionId, []));
-      }
-    },
-  };
+  return { histories: readonlyType(histories), read };
 }

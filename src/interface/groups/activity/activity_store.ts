@@ -1,7 +1,9 @@
 import { map, readonlyType } from 'nanostores';
-import { formatErrorMessage } from '../../design/notify';
+import { describeReadFailure, formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import { createReadRepeats } from '../../stores/read_repeats';
+import type { BilingualText } from '../../texts/bilingual_text';
 
 type ActivityAction = 'trigger' | 'toggle' | 'open-session';
 
@@ -21,7 +23,10 @@ const LOOK_AGAIN_MS = 2_000;
 const describe = (error: unknown) => formatErrorMessage(error, String(error));
 
 /** What a job or connector has done, and what the user does with it. */
-export function createActivityStore<Entry extends { id: string }>(load: () => Promise<Entry[]>) {
+export function createActivityStore<Entry extends { id: string }>(
+  what: BilingualText,
+  load: () => Promise<Entry[]>,
+) {
   const state = map<ActivityState<Entry>>({
     entries: [],
     isLoading: true,
@@ -32,6 +37,7 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
   });
   const change = changerOf(state);
   const startLoad = createRuns();
+  const repeats = createReadRepeats(state, read);
   /** Stands first until the list knows it. */
   let made: Entry | undefined;
 
@@ -40,10 +46,13 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
     try {
       const entries = await load();
       if (!isLatest()) return;
+      repeats.end();
       if (entries.some(({ id }) => id === made?.id)) made = undefined;
       change({ entries: made ? [made, ...entries] : entries, isLoading: false, loadError: '' });
     } catch (error) {
-      if (isLatest()) change({ isLoading: false, loadError: describe(error) });
+      if (!isLatest()) return;
+      repeats.noteFailure();
+      change({ isLoading: false, loadError: describeReadFailure(what, error) });
     }
   }
 

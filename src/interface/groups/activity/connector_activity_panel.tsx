@@ -159,7 +159,9 @@ export function ConnectorActivityPanel({
   const t = useMessages();
   const texts = useActivityTexts();
   const { formatMoment } = useFormats();
-  const [activity] = useState(() => createActivityStore(onLoadEvents));
+  const [activity] = useState(() =>
+    createActivityStore({ zh: '连接器活动', en: 'the connector’s activity' }, onLoadEvents),
+  );
   useEffect(() => void activity.reload(), [activity]);
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
   const isBusy = busyAction !== null;

@@ -44,7 +44,7 @@ export function ScheduleActivityPanel({
 }: ScheduleActivityPanelProps) {
   const texts = useActivityTexts();
   const { formatCount, formatMoment } = useFormats();
-  const [activity] = useState(() => createActivityStore(onLoadRuns));
+  const [activity] = useState(() => createActivityStore({ zh: '运行记录', en: 'the runs' }, onLoadRuns));
   useEffect(() => {
     void activity.reload();
     return activity.followUnfinished(({ status }) => status === 'running');

@@ -57,7 +57,10 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
     const [team, sessions] = await Promise.all([
       // The list tells what is wrong with a group; its conversations go on meanwhile.
       getTeam(spaceId, teamId).catch(() => null),
-      listTeamAgentSessions(teamId).catch(() => null),
+      listTeamAgentSessions(teamId).catch((error: unknown) => {
+        if (!isEnded) store.noteUnlisted(error);
+        return null;
+      }),
     ]);
     if (isEnded) return true;
     if (team) {
