@@ -30,8 +30,12 @@ const manifest = {
   ],
 };
 
-/** Tries every way out, then reads its file and runs its tools. */
+/** Loads itself anew, tries every way out, then reads its file and runs its tools. */
 const script = `
+  if (!name) {
+    name = 'loaded';
+    location.reload();
+  }
   globalThis.outcomes = {};
   const attempt = async (name, act) => {
     outcomes[name] = await Promise.resolve().then(act).catch(() => 'refused');

@@ -1,3 +1,4 @@
+import type { FrameNavigationEvent } from './frame_navigation_event';
 import type { CancellableEvent, Signal } from './signal';
 
 export interface PageNavigation {
@@ -58,7 +59,7 @@ export interface PagePort {
   /** The page itself wants its main frame to go elsewhere. */
   readonly navigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
   /** The same for any frame, the main frame included. */
-  readonly frameNavigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
+  readonly frameNavigationRequested: Signal<[FrameNavigationEvent, FrameNavigation]>;
   /** A frame leaves its document, or only changes its address. Refused navigations are not told. */
   readonly navigationStarted: Signal<[PageNavigation]>;
   readonly processGone: Signal<[reason: string]>;

@@ -1,5 +1,8 @@
+import { fileURLToPath } from 'node:url';
+import type { FrameNavigationEvent } from '../../platform/frame_navigation_event';
 import type { PagePort } from '../../platform/page_port';
 import type { WindowPort } from '../../platform/window_port';
+import { SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
 import type { UrlNavigation } from '../domainservice/browser/navigation_policy';
@@ -30,6 +33,13 @@ function reloadAfterCrash(page: PagePort): void {
   });
 }
 
+/** Gives a frame that may run scripts the page that takes them in; answers whether it asked for that. */
+function showScriptedFrame(page: PagePort, event: FrameNavigationEvent, url: string): boolean {
+  if (!url.startsWith(SCRIPTED_FRAME_ADDRESS) || !page.url.startsWith('file:')) return false;
+  event.showFile(fileURLToPath(new URL(SCRIPTED_FRAME_FILE, page.url)));
+  return true;
+}
+
 /** Where the pages of our windows may go, and where every other address goes instead. */
 export class WindowNavigation {
   constructor(private readonly options: NavigationOptions) {}
@@ -46,7 +56,7 @@ export class WindowNavigation {
     });
     // Sandboxed content of extensions runs in frames; by navigating one could leave its no-network policy.
     page.frameNavigationRequested.subscribe((event, { url, isMainFrame }) => {
-      if (isMainFrame || this.isAllowedFrameUrl(url)) return;
+      if (isMainFrame || showScriptedFrame(page, event, url) || this.isAllowedFrameUrl(url)) return;
       event.preventDefault();
       console.warn('[external-link] will-frame-navigate blocked frame URL:', url);
     });
@@ -67,8 +77,8 @@ export class WindowNavigation {
       event.preventDefault();
       console.warn('[preview-window] will-navigate blocked untrusted navigation:', url);
     });
-    page.frameNavigationRequested.subscribe((event, { url }) => {
-      if (this.isAllowedFrameUrl(url)) return;
+    page.frameNavigationRequested.subscribe((event, { url, isMainFrame }) => {
+      if ((!isMainFrame && showScriptedFrame(page, event, url)) || this.isAllowedFrameUrl(url)) return;
       event.preventDefault();
       console.warn('[preview-window] will-frame-navigate blocked frame URL:', url);
     });
@@ -134,7 +144,7 @@ export class WindowNavigation {
       url === 'about:srcdoc' ||
       url === 'about:blank' ||
       this.options.isTrustedAppUrl(url) ||
-      // The page that takes in what may run scripts lies beside the window's own.
+      // Under a development server the page that takes in what may run scripts lies beside the window's own.
       this.options.isTrustedAppUrl(url.replace(/\/scripted_frame\.html$/, '/index.html'))
     );
   }

@@ -1,3 +1,4 @@
+import { FrameNavigationEvent } from '../frame_navigation_event';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort, ReloadOptions } from '../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
 import type { Display, WindowOptions, WindowPort, WindowsPort } from '../window_port';
@@ -18,7 +19,7 @@ export class FakePage implements PagePort {
   readonly loaded = new Emitter<[]>();
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRequested = new Emitter<[CancellableEvent, FrameNavigation]>();
-  readonly frameNavigationRequested = new Emitter<[CancellableEvent, FrameNavigation]>();
+  readonly frameNavigationRequested = new Emitter<[FrameNavigationEvent, FrameNavigation]>();
   readonly navigationStarted = new Emitter<[PageNavigation]>();
   readonly processGone = new Emitter<[reason: string]>();
   readonly destroyed = new Emitter<[]>();
@@ -73,13 +74,13 @@ export class FakePage implements PagePort {
     this.hasTools = false;
   }
 
-  /** The page wants to go elsewhere; answers whether it may. */
-  requestNavigation(url: string, isMainFrame = true): boolean {
-    const event = new PreventableEvent();
+  /** The page wants to go elsewhere; answers whether it may, or which file it gets there. */
+  requestNavigation(url: string, isMainFrame = true): boolean | string {
+    const event = new FrameNavigationEvent();
     const navigation = { url, frameUrl: this.url, isMainFrame };
     if (isMainFrame) this.navigationRequested.emit(event, navigation);
     this.frameNavigationRequested.emit(event, navigation);
-    return !event.isPrevented;
+    return event.filePath ?? !event.isPrevented;
   }
 }
 

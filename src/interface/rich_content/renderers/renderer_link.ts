@@ -7,7 +7,7 @@ interface RendererLinkSurroundings {
   answer: AnswerRenderer;
 }
 
-/** The one way between a renderer's page and the application: a port that the page gets once. */
+/** The one way between a renderer's page and the application: a port that each loaded page gets once. */
 export function createRendererLink({ getFrameWindow, createInit, answer }: RendererLinkSurroundings) {
   let own: MessagePort | null = null;
   /** The target and place that the renderer knows of. */
@@ -41,9 +41,11 @@ export function createRendererLink({ getFrameWindow, createInit, answer }: Rende
       push({ event: 'context.updated', payload: { target, placement } });
     },
 
+    /** Another page, or the same one loaded anew, gets a port of its own. */
     close(): void {
       if (own) own.onmessage = null;
       own?.close();
+      own = null;
     },
   };
 }

@@ -187,6 +187,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
           data-placement={placement}
           data-loaded={isLoaded || undefined}
           html={page.html}
+          onOpening={link.close}
           onLoad={() => {
             link.connect();
             setLoaded(true);

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { FrameNavigationEvent } from '../../frame_navigation_event';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
 import type { BrowserProcess } from '../browser/browser_process';
@@ -83,7 +84,7 @@ export class DriverPage implements PagePort {
   readonly loaded = new Emitter<[]>();
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRequested = new Emitter<[CancellableEvent, FrameNavigation]>();
-  readonly frameNavigationRequested = new Emitter<[CancellableEvent, FrameNavigation]>();
+  readonly frameNavigationRequested = new Emitter<[FrameNavigationEvent, FrameNavigation]>();
   readonly navigationStarted = new Emitter<[PageNavigation]>();
   readonly processGone = new Emitter<[reason: string]>();
   readonly destroyed = new Emitter<[]>();
@@ -375,46 +376,65 @@ export class DriverPage implements PagePort {
 
   /** Lets a request of the page go on or, for a navigation that a listener prevents, ends it. */
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
-    const { requestId, request, resourceType, frameId, responseStatusCode } = paused;
+    const { requestId, frameId, responseStatusCode } = paused;
     if (responseStatusCode !== undefined) {
       openAnswer(session, paused);
       return;
     }
-    let isAllowed = false;
-    let headers: Record<string, string> | undefined;
+    let goOn: (() => Promise<void>) | undefined;
     try {
-      isAllowed = resourceType !== 'Document' || this.allowsNavigation(paused);
-      headers = this.options.session.ruleHeaders(request);
+      goOn = this.admit(session, paused);
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.
-      if (!isAllowed && frameId === this.frames.mainFrameId) this.document.stay();
-      const answer = isAllowed
-        ? session.send('Fetch.continueRequest', {
-            requestId,
-            headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
-            // What the host vouches for, the interface's scripts may read.
-            interceptResponse:
-              headers !== undefined &&
-              /^(?:XHR|Fetch)$/.test(resourceType) &&
-              frameId === this.frames.mainFrameId,
-          })
-        : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      if (!goOn && frameId === this.frames.mainFrameId) this.document.stay();
+      const answer = goOn?.() ?? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       answer.catch(() => undefined);
     }
   }
 
-  private allowsNavigation({ frameId, request }: Protocol.Fetch.RequestPausedEvent): boolean {
+  /** How a request goes on; nothing when it may not. */
+  private admit(
+    session: CDPSession,
+    paused: Protocol.Fetch.RequestPausedEvent,
+  ): (() => Promise<void>) | undefined {
+    const { requestId, request, resourceType, frameId } = paused;
+    if (resourceType === 'Document') {
+      const { isPrevented, filePath } = this.askForNavigation(paused);
+      if (isPrevented) return undefined;
+      if (filePath) {
+        const page = {
+          responseCode: 200,
+          responseHeaders: [{ name: 'Content-Type', value: 'text/html; charset=utf-8' }],
+          body: readFileSync(filePath, 'base64'),
+        };
+        return () => session.send('Fetch.fulfillRequest', { requestId, ...page });
+      }
+    }
+    const headers = this.options.session.ruleHeaders(request);
+    return () =>
+      session.send('Fetch.continueRequest', {
+        requestId,
+        headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
+        // What the host vouches for, the interface's scripts may read.
+        interceptResponse:
+          headers !== undefined &&
+          /^(?:XHR|Fetch)$/.test(resourceType) &&
+          frameId === this.frames.mainFrameId,
+      });
+  }
+
+  private askForNavigation({ frameId, request }: Protocol.Fetch.RequestPausedEvent): FrameNavigationEvent {
+    const event = new FrameNavigationEvent();
     const isMainFrame = frameId === this.frames.mainFrameId;
-    if (isMainFrame && this.hostNavigation === request.url) return true;
+    if (isMainFrame && this.hostNavigation === request.url) return event;
     const navigation: FrameNavigation = {
       url: request.url + (request.urlFragment ?? ''),
       frameUrl: this.frames.urlOf(frameId) ?? '',
       isMainFrame,
     };
-    const event = new PreventableEvent();
     if (isMainFrame) this.navigationRequested.emit(event, navigation);
     if (!event.isPrevented) this.frameNavigationRequested.emit(event, navigation);
-    return !event.isPrevented;
+    return event;
   }
 
   /**

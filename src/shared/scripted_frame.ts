@@ -1,0 +1,8 @@
+/**
+ * Where the frames of a window that may run scripts find the page that takes these in. The host answers there, and
+ * nobody else would. A frame that showed the file itself could not load itself anew.
+ */
+export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
+
+/** Lies beside the window's own page. */
+export const SCRIPTED_FRAME_FILE = 'scripted_frame.html';
