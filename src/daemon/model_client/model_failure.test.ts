@@ -9,6 +9,7 @@ test.each([
   // A shorter conversation would have to wait, too.
   [429, 'Too many tokens, please wait before trying again.', 'busy'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
+  [400, 'Failed to load the model: insufficient memory', 'refused'],
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [400, 'model "llama9" not found, try pulling it first', 'model'],
   [500, 'EOF', 'refused'],

@@ -48,7 +48,7 @@ const words: Readonly<Record<FailureCause, Wording>> = {
 
 const patterns = {
   key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
-  credit: /insufficient|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
+  credit: /insufficient.{0,9}funds|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
   tooLong:
     /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|reduce the length|超长/i,
   busy: /overload|too many requests|rate.?limit|at capacity/i,
