@@ -228,11 +228,23 @@ test('a conversation with calls goes on with services that want them repeated in
         return isOwn ? 'Function call is missing a thought_signature.' : null;
       },
     },
+    'counts no tokens': {
+      id: 'b',
+      refuse: (body) => (body.stream_options ? 'stream_options: Extra inputs are not permitted' : null),
+    },
+    'could not read a call': {
+      id: 'c',
+      refuse: (body) => {
+        if (body.tools) tries += 1;
+        return tries === 1 ? 'Failed to call a function. See failed_generation.' : null;
+      },
+    },
     'takes no calls from before': {
       id: 'a',
       refuse: (body) => (callsIn(body).length > 0 ? 'Bad request' : null),
     },
   };
+  let tries = 0;
   await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada' } });
   const session = await client.callRoute('/api/agents/session', { agentId: 'ada' });
   const note = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'A thing' } };
@@ -249,6 +261,8 @@ test('a conversation with calls goes on with services that want them repeated in
     const events = await chat(session, name, `Note ${index}`);
     expect([name, answerOf(events), events.at(-2)?.error]).toEqual([name, 'Noted.', undefined]);
   }
+  // Once for the call in vain, and twice for each question.
+  expect(tries).toBe(5);
 });
 
 test('neither key nor conversation follow a redirect to another origin', async () => {

@@ -22,6 +22,8 @@ export interface Manners {
   seesPictures: boolean;
   readsDocuments: boolean;
   takesFunctions: boolean;
+  /** Tells, when it is asked, how many tokens an answer took. */
+  countsTokens: boolean;
   /** How it wants calls repeated; false when it takes none that were made before. */
   calls: CallForm | false;
   /** How its answers begin. */
@@ -47,6 +49,7 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
     seesPictures: true,
     readsDocuments: true,
     takesFunctions: true,
+    countsTokens: true,
     calls: { thoughts: 'latest', hasShortIds: false, isSigned: false, ...known },
     opening: guessOpening(modelId),
   };
@@ -111,6 +114,9 @@ export function listOtherManners(
     return [{ ...manners, address: manners.address + 1 }];
   }
   if ((status !== null && [401, 402, 403, 429].includes(status)) || detail === '') return [];
+  if (manners.countsTokens && /stream_options|include_usage/i.test(detail)) {
+    return [{ ...manners, countsTokens: false }];
+  }
   const others: (Manners | false)[] = [];
   const isWithCalls = hasCalls(messages);
   const form = manners.calls && isWithCalls && changeCallForm(manners.calls, detail);

@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import type { ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
-import { causeOf, type FailureCause } from '../model_client/model_failure';
+import { causeOf, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
 import {
   ANSWERING_PROTOCOLS,
   type AnsweringProtocol,
@@ -68,6 +68,9 @@ Your model can call none of the functions that are spoken of here, so don't act 
 
 /** Previews want to know with every change of a draft. */
 const WINDOW_PERIOD_MS = 10_000;
+
+/** How often a model may call a function in vain before it has to answer without any. */
+const MOST_MISSES = 2;
 
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
@@ -142,6 +145,7 @@ export class ServiceCalls {
     const maker = nameOf(model);
     let { messages } = question;
     const refusals: ServiceFailure[] = [];
+    let misses = 0;
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
@@ -166,13 +170,19 @@ export class ServiceCalls {
         protocol,
         modelId: model.modelId,
         tuning: tunings[tuning] ?? tunings[0],
+        countsTokens: manners.countsTokens,
         opening: manners.opening,
         mostOutputTokens: limitOutput(model, countTokens(turns) + estimateTokens(instructions)),
       };
       const reply = hideKey(await askModel(request, hear), key);
       if (reply.kind === 'answered') {
         // It may have been a single file that was too large, or one of the calls.
-        const usual = { seesPictures: true, readsDocuments: true, calls: calls || first.calls };
+        const usual = {
+          seesPictures: true,
+          readsDocuments: true,
+          calls: calls || first.calls,
+          takesFunctions: takesFunctions || misses > 0,
+        };
         this.manners.set(id, { ...manners, ...usual, opening: reply.opening });
         const answer = signAnswer(reply.messages, maker);
         const made = reply.calls.map((call) => ({ ...call, sentAlong: sentAlongWith(answer, call.callId) }));
@@ -187,6 +197,10 @@ export class ServiceCalls {
         }
         messages = shorter;
         question.noteShortened?.(messages);
+        continue;
+      }
+      if (isUnreadableCall(reply) && misses < MOST_MISSES) {
+        misses += 1;
         continue;
       }
       refusals.push(reply);

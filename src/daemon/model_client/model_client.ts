@@ -20,6 +20,7 @@ import {
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { hearRefusal } from './early_refusal';
+import { isUnreadableCall } from './model_failure';
 import type {
   FunctionCall,
   HearPiece,
@@ -45,7 +46,7 @@ import { SERVICE_NAME } from './tunings';
 globalThis.AI_SDK_LOG_WARNINGS = false;
 
 function openModel(
-  { protocol, address, modelId }: ModelRequest,
+  { protocol, address, modelId, countsTokens }: ModelRequest,
   fetch: ServiceFetch['fetch'],
 ): LanguageModel {
   const baseURL = address.baseUrl.replace(/\/+$/, '');
@@ -64,7 +65,7 @@ function openModel(
         baseURL,
         fetch,
         ...(address.key !== null && { apiKey: address.key }),
-        includeUsage: true,
+        includeUsage: countsTokens,
       });
       return service(modelId);
     }
@@ -161,6 +162,12 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   let shortfall: Shortfall | null = null;
   let isWhole = false;
   let hasSpoken = false;
+  const fail = (error: unknown): ModelReply => {
+    const failure = describeFailure(error, hasSpoken);
+    if (!hasSpoken || !isUnreadableCall(failure)) return failure;
+    const nothing = { misread: '', opening: request.opening, calls: [], messages: [], tokens: null };
+    return { kind: 'answered', hasSpoken, shortfall: 'garbled', ...nothing };
+  };
   const passOn: HearPiece = (type, text) => {
     hasSpoken = true;
     return hear(type, text);
@@ -190,7 +197,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       else if (part.type === 'reasoning-delta') await passOn('reasoning', part.text);
       else if (part.type === 'tool-call' && !part.invalid) {
         calls.push({ callId: part.toolCallId, name: part.toolName, input: recordOf(part.input) });
-      } else if (part.type === 'error') return describeFailure(part.error, hasSpoken);
+      } else if (part.type === 'error') return fail(part.error);
       else if (part.type === 'finish-step') {
         tokens = tokensOf(part.usage);
         shortfall = shortfallOf(part.finishReason, part.rawFinishReason);
@@ -217,7 +224,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
     };
   } catch (error) {
     signal.throwIfAborted();
-    return describeFailure(error, hasSpoken);
+    return fail(error);
   } finally {
     await service.close();
   }

@@ -70,6 +70,11 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   return status === null && detail === '' ? 'down' : 'refused';
 }
 
+/** Some services read the calls that their models make, and refuse their own answer when they can't. */
+export const isUnreadableCall = (failure: ServiceFailure): boolean =>
+  failure.kind === 'failed' &&
+  /failed to (call a function|parse tool call)|tool call validation failed/i.test(failure.detail);
+
 const shortfalls: Readonly<Record<Shortfall, Wording>> = {
   limit: {
     zh: '模型 {model} 达到了输出长度上限，没有说完。',

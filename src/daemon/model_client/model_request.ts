@@ -31,6 +31,8 @@ export interface ModelRequest {
   instructions: string;
   messages: readonly ModelMessage[];
   functions: readonly FunctionOffer[];
+  /** Asks how many tokens the answer took. */
+  countsTokens: boolean;
   /** How the answer begins where the thoughts stand in its text. */
   opening: Opening;
   /** What the service allows; null where it doesn't say. */
