@@ -58,6 +58,18 @@ it('keeps the text of a window while another one sends its own', () => {
   expect(read()).toBe('mine, too\ntheirs');
 });
 
+it('brings a text back once that several windows have left', () => {
+  const storage = createMemoryPageStorage();
+  const windows = ['mine', 'mine', 'theirs'].map((text) => {
+    const store = createComposerDraftStore(storage);
+    store.set('chat', { text });
+    vi.advanceTimersByTime(1);
+    return store;
+  });
+  for (const store of windows) store.leave();
+  expect(createComposerDraftStore(storage).get('chat')?.text).toBe('mine\ntheirs');
+});
+
 it('leaves the text of a closed window for when the conversation is next opened', () => {
   const storage = createMemoryPageStorage();
   const [open, closed] = [createComposerDraftStore(storage), createComposerDraftStore(storage)];

@@ -160,7 +160,9 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
       drafts.set(key, { ...stored, draftParts: [], draftAttachments: [] });
     }
     if (left.length > 0) {
-      set(key, { text: [...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])].join('\n') });
+      // Windows that have shown the same draft have left it more than once.
+      const different = new Set([...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])]);
+      set(key, { text: [...different].join('\n') });
     }
     return drafts.get(key) ?? null;
   }
