@@ -36,7 +36,6 @@ function requireAssetFolder(path: string): string {
   return resolve(path);
 }
 
-/** For everything that would begin new work in the group. Clients know this reason by its words, too. */
 export function requireLead(team: StoredTeam): StoredMember {
   const lead = team.members.find(({ isLead }) => isLead);
   if (lead) return lead;
@@ -46,6 +45,7 @@ export function requireLead(team: StoredTeam): StoredMember {
   });
 }
 
+/** For everything that would begin new work in the group. Clients know this reason by its words, too. */
 export function refuseWhileDisabled({ enabled }: StoredTeam): void {
   if (!enabled) throw new Refusal('failed_precondition', 'project group is disabled');
 }

@@ -48,6 +48,11 @@ export class TriggerService {
     });
     // What was due while no daemon ran is not made up for.
     this.reschedule();
+    // Earlier forms offered projects whose conversations no screen shows. Nobody has read what came of it.
+    for (const { id, targetScope, targetProjectId } of this.triggers.items) {
+      if (targetScope === 'project' && daemon.projects.has(targetProjectId ?? ''))
+        followUp(() => this.pause(id));
+    }
   }
 
   reschedule(): void {
@@ -104,9 +109,11 @@ export class TriggerService {
 
   /** The group is gone: its triggers wait for another target. */
   forget({ id }: { id: string }): void {
-    for (const trigger of this.triggers.items) {
-      if (trigger.enabled && trigger.targetProjectId === id) this.toggle(trigger.id);
-    }
+    for (const trigger of this.triggers.items) if (trigger.targetProjectId === id) this.pause(trigger.id);
+  }
+
+  private pause(id: string): void {
+    if (this.triggers.require(id).enabled) this.toggle(id);
   }
 
   private findTarget({ name, targetScope, targetProjectId }: StoredTrigger): TriggerTarget {
