@@ -17,18 +17,26 @@ const teams: readonly Team[] = [
 ];
 
 function open(waitingSessionIds: readonly string[] = []) {
+  const listedTeams = atom(teams);
+  listedTeams.listen(() => {});
+  let failures = 0;
   const sessions: TeamAgentSession[] = [{ sessionId: 'job', memberId: 'moe', role: 'topic' }];
   let waiting: ReadonlyMap<string, string> = new Map();
   const actions = createLiveActions({
     catalogue: {
-      teams: atom(teams),
+      teams: listedTeams,
       experts: atom({}),
+      error: atom(''),
       read: async () => {},
       findTeam: (id) => teams.find((team) => team.id === id),
       scheduleRead() {},
     },
     getProfiles: () => [],
-    listSessions: async (teamId) => (teamId === 'press' ? sessions : []),
+    async listSessions(teamId) {
+      failures -= 1;
+      if (failures >= 0) throw new Error('away');
+      return teamId === 'press' ? sessions : [];
+    },
     getPendingApprovals: async () => waitingSessionIds.map((sessionId) => ({ sessionId })),
     onWaiting(sessionIds) {
       waiting = sessionIds;
@@ -36,6 +44,9 @@ function open(waitingSessionIds: readonly string[] = []) {
   });
   return {
     actions,
+    fail(times: number): void {
+      failures = times;
+    },
     hear: (sessionId: string, eventType: string, fields: Partial<AgUiStreamEvent> = {}) =>
       actions.follow({
         requestId: RELAYED_REQUEST_PREFIX + sessionId,
@@ -65,4 +76,16 @@ it('knows of what has waited since before the window was there', async () => {
   const { actions, shown } = open(['job', 'of-the-assistant']);
   await actions.readWaiting();
   await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
+});
+
+it('names whoever waits in the end, however often the sessions could not be read', async () => {
+  vi.useFakeTimers();
+  const { actions, fail, shown } = open(['job']);
+  fail(2);
+  await actions.readWaiting();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(shown()).toEqual([undefined, []]);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]);
+  vi.useRealTimers();
 });

@@ -27,7 +27,7 @@ interface Activity {
 }
 
 interface Surroundings {
-  catalogue: Pick<GroupCatalogue, 'teams' | 'experts' | 'read' | 'findTeam' | 'scheduleRead'>;
+  catalogue: Pick<GroupCatalogue, 'teams' | 'experts' | 'error' | 'read' | 'findTeam' | 'scheduleRead'>;
   getProfiles(): readonly Agent[];
   listSessions(teamId: string): Promise<readonly TeamAgentSession[]>;
   /** Those of all sessions. */
@@ -42,7 +42,7 @@ export function createLiveActions(surroundings: Surroundings) {
   const seats = createSessionSeats({
     async readTeams() {
       await catalogue.read();
-      return catalogue.teams.get();
+      return catalogue.error.get() ? null : catalogue.teams.get();
     },
     listSessions,
   });
@@ -78,7 +78,15 @@ export function createLiveActions(surroundings: Surroundings) {
     const isNew = !bySession.delete(sessionId);
     bySession.set(sessionId, activity);
     publish();
-    if (isNew && !seats.seatOf(sessionId)) void seats.lookFor(sessionId).then(publish);
+    if (isNew && !seats.seatOf(sessionId)) void findSeats();
+  }
+
+  async function findSeats(): Promise<void> {
+    const unplaced = [...bySession.keys()].filter((sessionId) => !seats.seatOf(sessionId));
+    const isKnown = await Promise.all(unplaced.map(seats.lookFor));
+    if (isKnown.every(Boolean)) seatRepeats.end();
+    else seatRepeats.noteFailure();
+    publish();
   }
 
   function endWhere(isOver: (sessionId: string) => boolean): void {
@@ -90,6 +98,7 @@ export function createLiveActions(surroundings: Surroundings) {
 
   // The page listens to the groups as long as it is there.
   const repeats = createReadRepeats(catalogue.teams, readWaiting);
+  const seatRepeats = createReadRepeats(catalogue.teams, findSeats);
 
   /** Nobody tells again of what has waited since before the window was there. */
   async function readWaiting(): Promise<void> {
@@ -104,6 +113,8 @@ export function createLiveActions(surroundings: Surroundings) {
 
   return {
     liveActionsByTeamId: readonlyType(actions),
+    /** The names of groups and agents may come later than what they do. */
+    nameAnew: publish,
     forgetTeam: (teamId: string) => endWhere((sessionId) => seats.seatOf(sessionId)?.teamId === teamId),
     readWaiting,
     /** Nobody has told of the ends of turns while the daemon was away. */

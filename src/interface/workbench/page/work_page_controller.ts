@@ -235,6 +235,7 @@ export function createWorkPageController(spaceId: string) {
         projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
+        ...[store.profiles, catalogue.experts].map((named) => named.listen(liveActions.nameAnew)),
         onProjectEventChanged(followProjectEvent),
         onDaemonReconnected(() => {
           void liveActions.readAnew();
