@@ -69,8 +69,9 @@ export function createMessageEnrichment(state: GroupState) {
     const name = agentName(source);
     if (!name) return message;
     const senderLabel = inLocale({ zh: `${name} · 主理人`, en: `${name} · Lead` });
-    // Where the user talks to the lead, it would look like words of the user.
-    return { ...message, senderLabel, ...(isLeads && { senderKind: 'event' }) };
+    if (!isLeads) return { ...message, senderLabel };
+    // Where the user talks to the lead, it would look like words of the user, who could say them once more.
+    return { ...message, senderLabel, senderKind: 'event', failedReason: message.failedReason || undefined };
   }
 
   function enrichMessage(message: ChatMessage, isLeads: boolean): ChatMessage {

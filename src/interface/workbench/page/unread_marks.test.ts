@@ -9,8 +9,28 @@ import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { followUnreadMarks } from './unread_marks';
 
+const answer: ChatMessage = { id: 'a1', role: 'assistant', parts: [], createdAt: '', status: 'complete' };
+
+/** The user looks at the conversation with the lead. */
+function followGroup(team: Team) {
+  const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
+  const isShown = atom(true);
+  const selectedTeam = atom<Team | null>(team);
+  const view = atom<WorkView>({
+    isDetail: true,
+    teamId: 't',
+    tab: 'conversation',
+    conversation: { type: 'principal' },
+  });
+  const unread = createProjectUnreadStore(
+    createSeenIdStore('tessarin:project-unread-seen:v1', createMemoryPageStorage()),
+  );
+  const store = { agentMessages, ownerOf: () => undefined };
+  const stop = followUnreadMarks({ store, unread, view, selectedTeam, isShown });
+  return { agentMessages, isShown, selectedTeam, unread, stop };
+}
+
 it('marks a group whose lead waits for an approval or has answered, unless the user has seen it', () => {
-  const answer: ChatMessage = { id: 'a1', role: 'assistant', parts: [], createdAt: '', status: 'complete' };
   const running: ChatMessage = { ...answer, id: 'a2', status: 'streaming' };
   const waiting: ChatMessage = {
     ...running,
@@ -25,24 +45,9 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
       },
     ],
   };
-  const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
-  const isShown = atom(true);
-  const selectedTeam = atom<Team | null>({ id: 't', members: [{ id: 'm' }] });
-  const view = atom<WorkView>({
-    isDetail: true,
-    teamId: 't',
-    tab: 'conversation',
-    conversation: { type: 'principal' },
-  });
-  const unread = createProjectUnreadStore(
-    createSeenIdStore('tessarin:project-unread-seen:v1', createMemoryPageStorage()),
-  );
-  const stop = followUnreadMarks({
-    store: { agentMessages, ownerOf: () => undefined },
-    unread,
-    view,
-    selectedTeam,
-    isShown,
+  const { agentMessages, isShown, selectedTeam, unread, stop } = followGroup({
+    id: 't',
+    members: [{ id: 'm' }],
   });
   const marks = [running, waiting, { ...running, status: 'complete' as const }].map((message) => {
     isShown.set(false);
@@ -64,4 +69,19 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
     [true, false],
     [true, false],
   ]);
+});
+
+it('keeps what was read when another member leads the group', () => {
+  const [one, other] = [{ id: 'one' }, { id: 'other' }];
+  const { agentMessages, isShown, selectedTeam, unread, stop } = followGroup({
+    id: 't',
+    members: [{ ...one, isLead: true }, other],
+  });
+  for (const id of ['b1', 'b2']) agentMessages.setKey('other', [{ ...answer, id }]);
+  isShown.set(false);
+  agentMessages.set({});
+  selectedTeam.set({ id: 't', members: [one, { ...other, isLead: true }] });
+  agentMessages.set({ [PRINCIPAL]: [{ ...answer, id: 'b2' }], one: [answer] });
+  expect([PRINCIPAL, 'one'].map((lane) => unread.memberUnread('t', lane))).toEqual([true, false]);
+  stop();
 });

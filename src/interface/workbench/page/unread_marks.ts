@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import { findQuestion, isAnswer } from '../../messages/records/message_reading';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
-import { PRINCIPAL } from '../../team_store/group_state';
+import { leadOf, PRINCIPAL } from '../../team_store/group_state';
 
 /** Still being written: no answer yet, unless it waits for one of the user's. */
 const RUNNING = '…';
@@ -19,6 +19,12 @@ function markOf(answer: ChatMessage | undefined): string {
   const question = findQuestion(answer);
   const suffix = question ? `?${question.approvalId}` : answer.status === 'streaming' ? RUNNING : '';
   return (answer.turnId || answer.id) + suffix;
+}
+
+/** The lead's conversation goes by the member's own name as well: somebody else may lead the group tomorrow. */
+function namesOf(lane: string, team: Team | null): string[] {
+  const lead = lane === PRINCIPAL && leadOf(team);
+  return lead ? [lane, lead.id] : [lane];
 }
 
 interface Surroundings {
@@ -58,11 +64,14 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
       const isSeen = lane === shownLane;
       // Two windows that show the same conversation would answer each other's marks for ever.
       if (isSeen && isSeenElsewhere) continue;
-      if (isSeen || !unread.hasSeen(teamId, lane)) unread.markSeen(teamId, lane, answerMark);
+      const names = namesOf(lane, team);
+      if (isSeen || !names.some((name) => unread.hasSeen(teamId, name))) {
+        for (const name of names) unread.markSeen(teamId, name, answerMark);
+      }
       // Until it is there, the one before stays as unread as it was.
       if (answerMark.endsWith(RUNNING) && !isSeen) continue;
       // Earlier versions have kept the id.
-      const isKnown = [answerMark, answer?.id].includes(unread.seenId(teamId, lane));
+      const isKnown = names.some((name) => [answerMark, answer?.id].includes(unread.seenId(teamId, name)));
       unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown && isIn(team, lane));
     }
   };
