@@ -43,7 +43,7 @@ function Filters({ store }: PartProps) {
   const texts = useKnowledgeTexts();
   const { filter: chosen, searchText, showsArchived } = useStore(store.state);
   return (
-    <div className="flex flex-col gap-item-gap">
+    <div className="flex gap-item-gap @max-3xl:flex-wrap @max-3xl:items-center @3xl:flex-col">
       <fieldset aria-label={texts.filters} className="flex flex-wrap gap-stack">
         {FILTERS.map((filter) => (
           <button
@@ -60,6 +60,7 @@ function Filters({ store }: PartProps) {
       </fieldset>
       <SearchField
         size="xs"
+        className="@max-3xl:min-w-menu-sm @max-3xl:flex-1"
         testid="knowledge-search-input"
         aria-label={texts.searchLabel}
         placeholder={texts.searchPlaceholder}
@@ -67,7 +68,7 @@ function Filters({ store }: PartProps) {
         onValueChange={store.search}
       />
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control */}
-      <label className="flex items-center justify-between text-muted-foreground text-xs">
+      <label className="flex items-center justify-between gap-item-gap text-muted-foreground text-xs">
         {texts.showArchived}
         <Switch
           size="sm"
@@ -169,7 +170,7 @@ function Catalogue({ store }: PartProps) {
   return (
     <section
       aria-label={texts.catalogue}
-      className="flex shrink-0 flex-col gap-card-gap border-border-subtle bg-card p-card-compact @max-3xl:max-h-2/5 @max-3xl:border-b @3xl:w-work-nav @3xl:border-r"
+      className="flex shrink-0 flex-col gap-card-gap border-border-subtle bg-card p-card-compact @max-3xl:max-h-1/2 @max-3xl:border-b @3xl:w-work-nav @3xl:border-r"
     >
       <header className="flex items-center gap-item-gap">
         <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
