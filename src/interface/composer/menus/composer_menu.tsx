@@ -65,11 +65,14 @@ function FileContent({ path }: { path: string }) {
   return (
     <>
       <FileText aria-hidden className={iconClass} />
-      <span data-testid="mention-item-filename" className="max-w-full shrink-0 truncate font-mono">
+      <span data-testid="mention-item-filename" className="truncate font-mono">
         {name}
       </span>
       {folder && (
-        <span data-testid="mention-item-dirpath" className="truncate text-muted-foreground text-xs">
+        <span
+          data-testid="mention-item-dirpath"
+          className="shrink-999 truncate text-muted-foreground text-xs"
+        >
           {folder}
         </span>
       )}

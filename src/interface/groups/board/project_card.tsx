@@ -308,6 +308,7 @@ export function ProjectCard(props: ProjectCardProps) {
               <button
                 type="button"
                 data-card-title
+                data-testid={`project-group-open-${team.id}`}
                 aria-label={texts.openCard(title)}
                 title={title}
                 className="min-w-none cursor-[inherit] truncate font-semibold text-sm outline-none"

@@ -3,6 +3,7 @@ import { CirclePause, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { LoadingLine } from '../../design/loading_line';
 import { RetryLine } from '../../design/message_lines';
 import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
@@ -107,7 +108,9 @@ function Overview({ page, onCreateGroup }: { page: WorkPageController; onCreateG
 function GroupDetail({ page }: { page: WorkPageController }) {
   const texts = useWorkTexts();
   const team = useStore(page.selectedTeam);
-  const { tab } = useStore(page.view);
+  const { tab, teamId } = useStore(page.view);
+  // Whoever comes back to the overview goes on where they have left it.
+  useEffect(() => () => handFocusTo(`project-group-open-${teamId}`), [teamId]);
   const isLoaded = useStore(page.isLoaded);
   const listError = useStore(page.listError);
   const errors = [useStore(page.error), useStore(groupLiveStore.error)].filter(Boolean);
