@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { reachableScroller } from '../elements/reachable_scroller';
 import type { typesetFormula } from './typesetter';
 
 type Typeset = typeof typesetFormula;
@@ -37,7 +38,11 @@ export function MathFormula({ text, isDisplay }: MathFormulaProps) {
   }, [text, isDisplay, isReady]);
 
   return (
-    <span className="math-formula" data-display={isDisplay || undefined}>
+    <span
+      ref={isDisplay ? reachableScroller : undefined}
+      className="math-formula"
+      data-display={isDisplay || undefined}
+    >
       {hasFailed ? <code>{text}</code> : <span ref={place} />}
     </span>
   );
