@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 
-export const attachmentChipClass = `inline-flex h-icon-lg max-w-full select-none items-center gap-stack rounded-md border
+export const attachmentChipClass = `mr-stack inline-flex h-icon-lg max-w-full select-none items-center gap-stack rounded-md border
   border-border/shade bg-secondary px-micro align-middle text-foreground text-xs transition-colors
   hover:border-accent-border`;
 
@@ -22,7 +22,7 @@ export function AttachmentRemoveButton({ attachmentId, label, onRemove }: Attach
         event.stopPropagation();
         onRemove();
       }}
-      className="flex size-icon-md shrink-0 items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+      className="relative flex size-icon-md shrink-0 items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors after:absolute after:-inset-micro hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
     >
       <X aria-hidden className="size-icon-2xs" />
     </button>

@@ -13,7 +13,7 @@ export function BrowserViewport(props: BrowserViewportProps) {
   const Viewport = useStore(toolResourceRenderer);
   return (
     Viewport && (
-      <div data-testid="tool-browser-viewport">
+      <div data-testid="tool-browser-viewport" className="px-control-tight">
         <Viewport {...props} />
       </div>
     )
