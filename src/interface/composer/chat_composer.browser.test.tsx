@@ -334,7 +334,8 @@ it('shows the queue of its session, counts it, and lets it be edited by keyboard
   expect(count.mock.lastCall).toEqual([2]);
   await userEvent.click(page.getByTestId('pending-queue-edit-second'));
   await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'second\nline'));
-  await sendKey('{Escape}');
+  await sendKey(', and more{Escape}');
+  await userEvent.click(page.getByTestId('btn-discard-changes'));
   await expect.element(page.getByTestId('pending-queue-item-second')).toHaveTextContent('second');
 
   // Whoever deletes goes on with the next one, and then in the text field.

@@ -14,9 +14,9 @@ import { QUEUE_CONSUMPTION_MODES, type QueueItem } from '../../../shared/api/ses
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
+import { useLeaveQuestion } from '../../design/leave_question';
 import { mergeClasses } from '../../design/merge_classes';
 import { Textarea } from '../../design/textarea';
-import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { useMessages } from '../../texts/message_formatter';
 import { isComposingKey } from '../draft/text_fields';
 import { createQueueTray, type QueueResumeContext, type QueueScope, type QueueTray } from './queue_tray';
@@ -32,7 +32,11 @@ const modeKeys = {
 function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy: boolean }) {
   const t = useMessages();
   const [first] = useState(text);
-  useUnsavedWork({ getName: () => t('chat.queueEdit'), hasChanges: () => text !== first });
+  const { requestLeave, question } = useLeaveQuestion({
+    getName: () => t('chat.queueEdit'),
+    hasChanges: () => text !== first,
+    leave: tray.cancelEdit,
+  });
   return (
     <div className="flex items-center gap-item-gap">
       <Textarea
@@ -49,7 +53,7 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
         onKeyDown={(event) => {
           if (isComposingKey(event.nativeEvent)) return;
           if (event.key === 'Enter' && !event.shiftKey) tray.saveEdit();
-          else if (event.key === 'Escape') tray.cancelEdit();
+          else if (event.key === 'Escape') requestLeave();
           else return;
           event.preventDefault();
         }}
@@ -71,6 +75,7 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
       >
         {t('chat.queueEditCancel')}
       </Button>
+      {question}
     </div>
   );
 }

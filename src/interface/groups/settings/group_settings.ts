@@ -358,23 +358,16 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       probeAssetFolder();
     },
 
-    /** Saves what was left unconfirmed, and gives up what can't be saved. */
+    /** Saves what was left unconfirmed. */
     close(): void {
       onChanged = null;
       flushPendingMetadata({ silent: true });
-      const { draft, assetFolderDraft, assetFolderLocalExists } = state.get();
-      if (!draft.title.trim()) changeDraft({ title: serverDraft().title });
-      if (assetFolderDraft !== serverFolder() && assetFolderLocalExists !== true) {
-        change({ assetFolderDraft: serverFolder() });
-      }
+      if (!state.get().draft.title.trim()) changeDraft({ title: serverDraft().title });
       clearTransientState();
     },
 
     /** Something is typed that neither the service has nor this computer keeps. */
-    hasChanges(): boolean {
-      const { draft, assetFolderDraft } = state.get();
-      return draft.title !== serverDraft().title || assetFolderDraft !== serverFolder();
-    },
+    hasChanges: () => state.get().draft.title !== serverDraft().title,
 
     sync,
     clearErrors,
@@ -595,31 +588,40 @@ const desktopClient: GroupSettingsClient = {
   isDirectory,
 };
 
-const isDutiesSaved = ({ draft, server }: GroupSettingsState) =>
-  draft.description === (server.description ?? '');
+const typedIfUnsaved = (typed: string, saved = '') => (typed === saved ? null : typed);
+const unsavedDuties = ({ draft, server }: GroupSettingsState) =>
+  typedIfUnsaved(draft.description, server.description);
+const unsavedFolder = ({ assetFolderDraft, server }: GroupSettingsState) =>
+  typedIfUnsaved(assetFolderDraft, server.assetFolder);
 
-/** They may be long: what isn't saved yet is there again after a crash. */
-function keepDuties({ state, teamId }: GroupSettings): void {
-  let kept: string | null = null;
-  state.listen((current) => {
-    const unsaved = isDutiesSaved(current) ? null : current.draft.description;
-    if (unsaved !== kept) unsavedTexts.keep(`duties:${teamId}`, unsaved);
-    kept = unsaved;
-  });
+/** The duties may be long, and the folder may only be missing for now: they are there again after a crash. */
+function keepTexts({ state, teamId }: GroupSettings): void {
+  const keep = (name: string, findUnsaved: (current: GroupSettingsState) => string | null) => {
+    let kept: string | null = null;
+    state.listen((current) => {
+      const unsaved = findUnsaved(current);
+      if (unsaved !== kept) unsavedTexts.keep(`${name}:${teamId}`, unsaved);
+      kept = unsaved;
+    });
+  };
+  keep('duties', unsavedDuties);
+  keep('folder', unsavedFolder);
 }
 
-export function restoreDuties({ state, teamId, typeDescription }: GroupSettings): void {
-  const kept = unsavedTexts.read(`duties:${teamId}`);
-  if (typeof kept === 'string' && isDutiesSaved(state.get())) typeDescription(kept);
+export function restoreTexts({ state, teamId, typeDescription, typeAssetFolder }: GroupSettings): void {
+  const duties = unsavedTexts.read(`duties:${teamId}`);
+  if (typeof duties === 'string' && unsavedDuties(state.get()) === null) typeDescription(duties);
+  const folder = unsavedTexts.read(`folder:${teamId}`);
+  if (typeof folder === 'string' && unsavedFolder(state.get()) === null) typeAssetFolder(folder);
 }
 
 let opened: GroupSettings | null = null;
 
-/** The settings of the group that was opened last outlive their panel, with the folder that was typed there. */
+/** The settings of the group that was opened last outlive their panel. */
 export function openGroupSettings(spaceId: string, team: Team): GroupSettings {
   if (opened?.spaceId !== spaceId || opened.teamId !== team.id) {
     opened = createGroupSettings(spaceId, team, desktopClient);
-    keepDuties(opened);
+    keepTexts(opened);
   }
   return opened;
 }

@@ -16,7 +16,7 @@ import {
   GroupIdentitySection,
   SharedFolderField,
 } from './basic_settings';
-import { type GroupSettings, openGroupSettings, restoreDuties } from './group_settings';
+import { type GroupSettings, openGroupSettings, restoreTexts } from './group_settings';
 import { MemberRoster } from './member_roster';
 import { type GroupSettingsSection, nextSettingsSection } from './settings_section';
 import { useSettingsTexts } from './settings_texts';
@@ -176,7 +176,7 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
     handFocusTo(nextSettingsSection.get() === 'members' ? 'members-add-btn' : 'settings-nav-basic');
     nextSettingsSection.set('basic');
     settings.open((changed) => listener.current(changed));
-    restoreDuties(settings);
+    restoreTexts(settings);
     return settings.close;
   }, [settings]);
 
