@@ -1,9 +1,11 @@
+import { onUnannouncedChange } from './data/unannounced_changes';
 import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { composerDraftStore } from './stores/composer_draft_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { unsavedTexts } from './stores/unsaved_texts';
 import { userPreferences } from './stores/user_preferences_store';
+import { windowNews } from './stores/window_news';
 import { groupLiveStore } from './team_store/group_live_store';
 
 /** What runs for as long as the page lives and no first picture needs. */
@@ -14,6 +16,7 @@ export function startPageServices(): void {
   // The last words are written before a reload and a quit.
   window.addEventListener('pagehide', composerDraftStore.leave);
   window.addEventListener('pagehide', unsavedTexts.write);
+  onUnannouncedChange(windowNews.tellChange);
   // It follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();
   requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -108,9 +108,10 @@ export class AgentVoice {
   /** Passes on a piece of what a model says or thinks, as it comes. */
   async passOn(type: 'text' | 'reasoning', piece: string): Promise<void> {
     this.turn.signal.throwIfAborted();
+    const saidAtMs = Date.now();
     if (type === 'reasoning') await this.turn.emit('thinking_delta', { thinkingDelta: piece });
     else await this.turn.emit('text_delta', { delta: piece, textDelta: piece });
-    this.turn.addText(type, piece);
+    this.turn.addText(type, piece, saidAtMs);
   }
 
   /** Says a paragraph word by word; `hurried` leaves the pauses out. */

@@ -64,6 +64,7 @@ export class Turn {
   private step = 0;
   /** Of the clock that nobody sets. */
   private readonly startedAt = performance.now();
+  private lastPartSince = 0;
 
   constructor(
     readonly session: SessionRecord,
@@ -172,10 +173,16 @@ export class Turn {
     this.answerId = newId('msg');
   }
 
-  addText(type: 'text' | 'reasoning', text: string): void {
+  addText(type: 'text' | 'reasoning', text: string, saidAtMs: number): void {
     const last = this.parts.at(-1);
-    if (last?.type === type) last.text += text;
-    else this.parts.push({ type, text });
+    if (last?.type !== type) {
+      this.parts.push({ type, text });
+      this.lastPartSince = saidAtMs;
+      return;
+    }
+    last.text += text;
+    // As windows count it that have heard the events.
+    if (last.type === 'reasoning') last.durationMs = saidAtMs - this.lastPartSince;
   }
 
   /** What was said last began with thoughts. Windows find a number missing, and take it from the history, which knows. */

@@ -15,7 +15,7 @@ export interface MadeCall {
 }
 
 export type OrderedPart =
-  | { type: 'reasoning'; text: string }
+  | { type: 'reasoning'; text: string; durationMs?: number }
   | { type: 'text'; text: string }
   | {
       type: 'tool';

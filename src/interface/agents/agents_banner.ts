@@ -25,30 +25,35 @@ export function shortErrorText(error: unknown): string {
 /** The one line in which the agents screen tells how something went. It stays until something else happens. */
 export function createAgentsBanner() {
   const banner = atom<Banner | null>(null);
+  /** Answers what takes the words away once they no longer hold. */
+  function show(text: string, kind: Banner['kind'] = 'success', action?: Banner['action']): () => void {
+    const told = { kind, text, action };
+    banner.set(told);
+    return () => {
+      if (banner.get() === told) banner.set(null);
+    };
+  }
   const reportFailure = (what: FailureText, error: unknown) =>
-    banner.set({ kind: 'error', text: getAgentsTexts()[what] + shortErrorText(error) });
+    show(getAgentsTexts()[what] + shortErrorText(error), 'error');
   return {
     banner: readonlyType(banner),
-    show: (text: string, kind: Banner['kind'] = 'success', action?: Banner['action']) =>
-      banner.set({ kind, text, action }),
+    show,
     reportFailure,
     clear: () => banner.set(null),
 
     /** For a read that is repeated while it fails: the banner tells of that once, and no longer than it holds. */
     createRepeats(usual: FailureText, shown: ReadableAtom, read: () => unknown) {
       const repeats = createReadRepeats(shown, read);
-      let told: Banner | null = null;
+      let takeBack = () => {};
       return {
         /** Nothing for a failure that the page itself tells. */
         noteFailure(error: unknown, what = usual): void {
           if (!repeats.noteFailure() || !error) return;
-          reportFailure(what, error);
-          told = banner.get();
+          takeBack = reportFailure(what, error);
         },
         end(): void {
           repeats.end();
-          if (told && banner.get() === told) banner.set(null);
-          told = null;
+          takeBack();
         },
       };
     },

@@ -34,15 +34,16 @@ import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { onWindowFocus, pageEvents } from '../stores/page_events';
+import { pageEvents } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { spaceCatalogCache } from '../stores/space_catalog_cache';
+import { onPossibleChange } from '../stores/window_news';
 import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
 import { createAgentSelection } from './agent_selection';
-import { type Banner, createAgentsBanner } from './agents_banner';
+import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
 import type { AgentChat } from './conversations/agent_chat';
 import { createAgentConversations } from './conversations/agent_conversations';
@@ -138,13 +139,8 @@ function createAgentsWorkspace(spaceId: string) {
     loadSessions(selection.agentId.get()),
   );
 
-  /** What the banner says of a turn that is in the way. */
-  let obstacle: Banner | null = null;
-
-  function forgetObstacle(): void {
-    if (obstacle && banner.banner.get() === obstacle) banner.clear();
-    obstacle = null;
-  }
+  /** Takes back what the banner says of a turn that is in the way. */
+  let forgetObstacle = () => {};
 
   /** One turn at a time runs on this screen. Answers whether another one is in the way, and says so. */
   function isOccupied(chat?: AgentChat): boolean {
@@ -156,8 +152,8 @@ function createAgentsWorkspace(spaceId: string) {
       banner.clear();
       void running.stop();
     };
-    banner.show(texts.turnElsewhere(nameOf(running.agentId)), 'error', { label: texts.stop, run: stop });
-    obstacle = banner.banner.get();
+    const words = texts.turnElsewhere(nameOf(running.agentId));
+    forgetObstacle = banner.show(words, 'error', { label: texts.stop, run: stop });
     return true;
   }
 
@@ -387,7 +383,7 @@ function createAgentsWorkspace(spaceId: string) {
         draft.followStore(),
         isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
-        conversations.running.listen(forgetObstacle),
+        conversations.running.listen(() => forgetObstacle()),
         conversations.followWindows(),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
           creating ? getAgentsTexts().newAgent : nameOf(id),
@@ -399,7 +395,7 @@ function createAgentsWorkspace(spaceId: string) {
         onCategorySettingsChanged((category) => {
           if (!category || category === 'text') void models.load();
         }),
-        onWindowFocus(() => {
+        onPossibleChange(() => {
           if (!isConnected.get()) return;
           // The click that brings the window forward may be meant for something on the page.
           void loadSpaceAgents({ isQuiet: true });

@@ -33,7 +33,6 @@ import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_
 import { daemonStatus } from '../stores/daemon_status_store';
 import { extensionSessions } from '../stores/extension_sessions';
 import { modelChoiceStore } from '../stores/model_choice_store';
-import { onWindowFocus } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -43,7 +42,7 @@ import {
   setCachedAssistantSessions,
   spaceCatalogCache,
 } from '../stores/space_catalog_cache';
-import { windowNews } from '../stores/window_news';
+import { onPossibleChange, windowNews } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
@@ -211,7 +210,7 @@ export function createAssistantChat() {
         onCategorySettingsChanged((category) => {
           if (isConnected.get() && (!category || category === 'text')) void models.load();
         }),
-        onWindowFocus(() => {
+        onPossibleChange(() => {
           if (!isConnected.get()) return;
           void sessions.loadSessions();
           void models.load();

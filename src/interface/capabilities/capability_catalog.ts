@@ -10,9 +10,9 @@ import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { changerOf } from '../stores/change_state';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
-import { onWindowFocus } from '../stores/page_events';
 import { createReadRepeats } from '../stores/read_repeats';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
+import { onPossibleChange } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { getCapabilityTexts } from './capability_texts';
 import { type PluginSettingsFormSpec, readSettingsForm } from './settings_forms/settings_form_spec';
@@ -217,7 +217,7 @@ export function followCapabilities(): () => void {
   const removals = [
     activeSpaceId.listen(loadAll),
     onDaemonReconnected(loadAll),
-    onWindowFocus(() => {
+    onPossibleChange(() => {
       capabilityCatalog.load({ fresh: true, isQuiet: true });
       capabilityCatalog.loadExperts({ isQuiet: true });
     }),

@@ -50,6 +50,7 @@ export function useOpeningFocus(
     const isOtherProject = lastProject && projectId && lastProject !== projectId;
     // A new conversation has no session yet.
     const isOtherSession = lastSession && lastSession !== sessionId;
-    if (isOtherProject || isOtherSession) latest.current();
+    // The user may have begun it in another window, and finds this one as he has left it.
+    if ((isOtherProject || isOtherSession) && document.hasFocus()) latest.current();
   }, [projectId, sessionId]);
 }

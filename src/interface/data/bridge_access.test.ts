@@ -1,8 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { getBridge } from './bridge_access';
 import { type BridgeCallTiming, subscribeBridgeCallTimings } from './bridge_call_timings';
 import { setPage } from './page';
 import { createTestPage, scriptBridge } from './testing/scripted_bridge';
+import { onUnannouncedChange } from './unannounced_changes';
 
 it('times the calls that say something, and only while somebody listens', async () => {
   scriptBridge({
@@ -37,6 +38,26 @@ it('times the calls that say something, and only while somebody listens', async 
     { method: 'getSessionHistory', category: 'daemon', ok: false },
     { method: 'listBrowserProxies', category: 'bridge', ok: true },
   ]);
+});
+
+it('tells of changes that the daemon has made and announces to nobody', async () => {
+  let schedules = 1;
+  scriptBridge({
+    listTeamSchedules: async () => [],
+    removeTeamSchedule: async () => {
+      schedules -= 1;
+      if (schedules < 0) throw new Error('The job is gone');
+      return true;
+    },
+  });
+  const listener = vi.fn();
+  const remove = onUnannouncedChange(listener);
+  await getBridge()?.listTeamSchedules?.('t');
+  const removeSchedule = () => getBridge()?.removeTeamSchedule?.({ teamId: 't', scheduleId: 's' });
+  await removeSchedule();
+  await expect(removeSchedule()).rejects.toThrow('The job is gone');
+  expect(listener).toHaveBeenCalledTimes(1);
+  remove();
 });
 
 it('prefers an override that is a bridge and keeps one record for each', () => {

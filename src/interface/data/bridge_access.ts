@@ -1,4 +1,5 @@
 import { type DesktopBridge, getPage } from './page';
+import { tellingChanges } from './unannounced_changes';
 
 export interface BridgeCall {
   method: string;
@@ -134,7 +135,8 @@ export function instrumentBridge(bridge: DesktopBridge): DesktopBridge {
   if (known) return known;
   const instrumented: DesktopBridge = { ...bridge };
   for (const [name, member] of Object.entries(bridge)) {
-    if (typeof member === 'function') Object.assign(instrumented, { [name]: timed(bridge, name, member) });
+    if (typeof member !== 'function') continue;
+    Object.assign(instrumented, { [name]: tellingChanges(name, timed(bridge, name, member)) });
   }
   const { listProviders, upsertProvider } = instrumented;
   if (listProviders) instrumented.getProviderDetails ??= listProviders;

@@ -9,8 +9,8 @@ import { mergeClasses } from '../design/merge_classes';
 import { RetryLine } from '../design/message_lines';
 import { SearchField } from '../design/search_field';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
-import { onWindowFocus } from '../stores/page_events';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { onPossibleChange } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
 import { extensionActions } from './extension_actions';
@@ -33,7 +33,7 @@ function followLists(): () => void {
   refreshExtensions();
   const removals = [
     onDaemonReconnected(reload),
-    onWindowFocus(() => void refreshExtensions({ force: true, isQuiet: true })),
+    onPossibleChange(() => void refreshExtensions({ force: true, isQuiet: true })),
     activeSpaceId.listen(() => {
       closeBundle();
       reload();

@@ -8,7 +8,7 @@ import { createReadRepeats } from '../stores/read_repeats';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
 import type { ChatStream } from './chat_stream';
-import { withoutOffer } from './messages/failed_turns';
+import { withoutOffer, withoutOldOffers } from './messages/failed_turns';
 import { joinEarlierPage, joinNewestPage } from './messages/join_history';
 
 const REFRESH_PAUSE_MS = 400;
@@ -122,7 +122,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
           state.messages.get(),
           stream.isBroken,
         );
-        state.messages.set(mergePendingApprovals(messages, approvals ?? [], sessionId));
+        state.messages.set(mergePendingApprovals(withoutOldOffers(messages), approvals ?? [], sessionId));
         readAt = performance.now();
         source.onHistoryRead?.(sessionId);
         notePages({ isRead: true });

@@ -105,8 +105,16 @@ it('leaves a turn alone that the window streams itself', () => {
   expect(conversation.stream.isBroken('t')).toBe(false);
 });
 
+const question = (id: string): ChatMessage => ({ ...answer(id, id, 'complete'), role: 'user', turnId: id });
+
+it('offers a question no more once the conversation has gone on in another window', async () => {
+  conversation.messages.set([{ ...question('m1'), failedReason: '' }]);
+  stored = [question('m1'), question('m2')];
+  await conversation.history.load();
+  expect(conversation.messages.get()).toEqual(stored);
+});
+
 it('offers no question of an earlier page again', async () => {
-  const question = (id: string): ChatMessage => ({ ...answer(id, id, 'complete'), role: 'user', turnId: id });
   const pages = [
     { messages: [question('m3')], hasMore: true, nextCursor: '3' },
     // Its answer begins the page behind it.

@@ -1,5 +1,5 @@
 import { parseRecord, textOf } from '../../shared/api/json_record';
-import { pageEvents } from './page_events';
+import { onWindowFocus, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin.window_news';
@@ -59,6 +59,9 @@ export function createWindowNews(storage: PageStorage, events: EventTarget) {
         isApproved: text('answer') === 'approved',
       }),
     ),
+    /** For changes that the daemon announces to nobody. */
+    tellChange: (): void => tell({ kind: 'change' }),
+    onChange: follow('change', () => {}),
     tellRenewal: (renewal: Renewal): void => tell({ kind: 'renewal', ...renewal }),
     onRenewal: follow(
       'renewal',
@@ -72,3 +75,11 @@ export function createWindowNews(storage: PageStorage, events: EventTarget) {
 }
 
 export const windowNews = createWindowNews(pageStorage, pageEvents);
+
+/** The user has changed something in another window, or comes back to this one and may have done so. */
+export function onPossibleChange(listener: () => void): () => void {
+  const removals = [windowNews.onChange(listener), onWindowFocus(listener)];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}

@@ -23,7 +23,7 @@ import { notify } from '../design/notify';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { keepToastsBelow } from '../design/toasts_place';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { onWindowFocus } from '../stores/page_events';
+import { onPossibleChange } from '../stores/window_news';
 import { formatMessage, useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { ChannelSettingsButton, ChannelsPanel } from './channels_panel';
@@ -99,7 +99,7 @@ export function TriggersPage() {
   const [confirmation, setConfirmation] = useState<Confirmation | null>(null);
   const targets = useStore(controller.targets);
   useEffect(() => controller.start(), [controller]);
-  useEffect(() => onWindowFocus(controller.reload), [controller]);
+  useEffect(() => onPossibleChange(controller.reload), [controller]);
 
   const closeDialog = () => setDialog(null);
   const holdDialog =

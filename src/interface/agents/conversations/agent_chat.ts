@@ -41,6 +41,7 @@ export function createAgentChat({
   const texts = lane === 'reflection' ? reflectionFailureTexts : failureTexts;
   const scope = { sessionId, projectId: agentId };
   const error = atom('');
+  let forgetNews = () => {};
 
   const chat = createSessionChat({
     sessionId,
@@ -62,7 +63,9 @@ export function createAgentChat({
     ensureSession: async () => sessionId,
     getModelName: () => null,
     report: (failure, message) => banner.reportFailure(texts[failure], message),
-    tell: (news) => banner.show(getAgentsTexts()[news]),
+    tell(news) {
+      forgetNews = banner.show(getAgentsTexts()[news]);
+    },
     onTurnEnd,
     async readPage(request) {
       const page = await getSessionHistory({ ...request, projectId: agentId });
@@ -72,6 +75,9 @@ export function createAgentChat({
     onHistoryRead: () => error.set(''),
     onHistoryFailure: (failure) => error.set(getAgentsTexts().sessionsFailed + shortErrorText(failure)),
   });
+
+  // What the user was told of a turn doesn't hold for the next one.
+  chat.isTurnRunning.listen(() => forgetNews());
 
   return {
     ...chat,

@@ -9,8 +9,8 @@ import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
-import { onWindowFocus } from '../../stores/page_events';
 import { useUnsavedText } from '../../stores/unsaved_texts';
+import { onPossibleChange } from '../../stores/window_news';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
@@ -45,7 +45,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   useEffect(() => {
     void store.load();
   }, [store, isOrganizing]);
-  useEffect(() => onWindowFocus(() => void store.reread()), [store]);
+  useEffect(() => onPossibleChange(() => void store.reread()), [store]);
 
   const edit = (id = '', text = '') => {
     setEditedId(id);

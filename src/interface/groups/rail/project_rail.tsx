@@ -13,9 +13,9 @@ import { pushAssistantMessageSink } from '../../rich_content/entities/assistant_
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
-import { onWindowFocus } from '../../stores/page_events';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
+import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { useMessages } from '../../texts/message_formatter';
@@ -280,7 +280,7 @@ function Rail(props: ProjectRailProps) {
     }),
   );
   useEffect(() => controller.open(), [controller]);
-  useEffect(() => onWindowFocus(controller.reread), [controller]);
+  useEffect(() => onPossibleChange(controller.reread), [controller]);
   useMessageSink(props);
 
   const conversationKey = conversationKeyOf(conversation);

@@ -24,7 +24,7 @@ export function buildOrderedMessageParts(
     const text = textOrNull(part.text) ?? '';
     switch (part.type) {
       case 'reasoning':
-        return text ? [makeMessagePart({ id: idOf('thk'), type: 'reasoning', state: 'done', text })] : [];
+        return text ? [buildThought(part, text, idOf('thk'))] : [];
       case 'text':
         return text ? [makeMessagePart({ id: idOf('txt'), type: 'text', state: 'done', text })] : [];
       case 'image':
@@ -37,6 +37,11 @@ export function buildOrderedMessageParts(
         return [];
     }
   });
+}
+
+function buildThought(part: OrderedPart, text: string, id: string): MessagePart {
+  const durationMs = finiteOrNull(part.durationMs) ?? undefined;
+  return makeMessagePart({ id, type: 'reasoning', state: 'done', text, durationMs });
 }
 
 function buildImage(part: OrderedPart, position: number, id: string): MessagePart {

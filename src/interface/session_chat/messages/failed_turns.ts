@@ -13,10 +13,19 @@ type Failure = Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'
 export const ASK_AGAIN: Failure = { failedReason: '' };
 
 /** The conversation goes on, and with it the offer is over. */
-export const withoutOffer = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
+export const withoutOffer = (
+  messages: readonly ChatMessage[],
+  latestQuestion?: ChatMessage,
+): readonly ChatMessage[] =>
   changeEach(messages, (message) =>
-    message.failedReason === ASK_AGAIN.failedReason ? { ...message, failedReason: undefined } : message,
+    message.failedReason === ASK_AGAIN.failedReason && message !== latestQuestion
+      ? { ...message, failedReason: undefined }
+      : message,
   );
+
+/** The same where it may have gone on in another window. */
+export const withoutOldOffers = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
+  withoutOffer(messages, messages.findLast(isQuestion));
 
 /** What a question says whose answer never came. */
 export function describeFailedTurn(failure: string | StreamFailure, modelName: string | null): Failure {

@@ -11,7 +11,7 @@ import { IconButton } from '../../design/icon_button';
 import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { type UnsavedWork, unsavedWork } from '../../design/unsaved_work';
-import { onWindowFocus } from '../../stores/page_events';
+import { onPossibleChange } from '../../stores/window_news';
 import { formatMessage, useMessages } from '../../texts/message_formatter';
 import { SettingRow, SettingsCard } from '../settings_card';
 import { BrowserProxyPresetEditor } from './proxy_preset_editor';
@@ -139,7 +139,7 @@ const replaceTypedPreset = (open: () => void) => unsavedWork.leave(open, (work) 
 export function BrowserProxyPresetsCard() {
   const t = useMessages();
   useEffect(presets.open, []);
-  useEffect(() => onWindowFocus(() => void inappBrowser.refreshProxies()), []);
+  useEffect(() => onPossibleChange(() => void inappBrowser.refreshProxies()), []);
   const { proxyPresets, proxyError } = useStore(inappBrowser.state);
   const { draft, error: draftError } = useStore(presets.state);
   const error = draftError ?? proxyError;

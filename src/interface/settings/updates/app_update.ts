@@ -11,7 +11,7 @@ import type {
 import { formatErrorMessage } from '../../design/notify';
 import type { BridgeEventChannel, BridgeEventRecord } from '../../stores/bridge_event_channels';
 import { changerOf } from '../../stores/change_state';
-import { onWindowFocus } from '../../stores/page_events';
+import { onPossibleChange } from '../../stores/window_news';
 
 interface AppUpdateState {
   /** None until the host has answered. */
@@ -117,7 +117,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
           if (event && event.at >= lastAppliedAt) receive(event.payload);
         };
       const removers = [
-        onWindowFocus(readPrefs),
+        onPossibleChange(readPrefs),
         channels.appUpdateApplied.subscribe((event) => {
           if (!event) return;
           lastAppliedAt = event.at;

@@ -9,7 +9,7 @@ import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { getTeam, listTeamAgentSessions } from '../../data/team_operations';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
-import { onWindowFocus } from '../../stores/page_events';
+import { onPossibleChange } from '../../stores/window_news';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import type { TeamSessionBinding } from '../../team_store/group_state';
 import type { GroupCatalogue } from './group_catalogue';
@@ -103,7 +103,7 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
   void refresh();
   const removals = [
     onDaemonReconnected(refresh),
-    onWindowFocus(() => {
+    onPossibleChange(() => {
       if (!isOpen.get()) return;
       store.outdateShown();
       void refresh();
