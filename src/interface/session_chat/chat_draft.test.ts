@@ -110,6 +110,28 @@ it('empties the composer when the user deletes all drafts, also in another windo
   vi.useRealTimers();
 });
 
+it('lets go of a message that another window has sent, unless the user has written on here', () => {
+  vi.useFakeTimers();
+  const storage = createMemoryPageStorage();
+  const first = createComposerDraftStore(storage, new EventTarget());
+  const changes = ['', ' and more'].map((change) => {
+    first.set('chat', { text: 'Hello' });
+    first.save();
+    const page = new EventTarget();
+    const draft = createChatDraft(createComposerDraftStore(storage, page), () => 'chat');
+    draft.show(null);
+    const stopFollowing = draft.followStore();
+    if (change) draft.setParts(textParts(draft.submission().text + change));
+    first.clear('chat');
+    first.save();
+    page.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin:composer_drafts:v1' }));
+    stopFollowing();
+    return draft.submission().text;
+  });
+  expect(changes).toEqual(['', 'Hello and more']);
+  vi.useRealTimers();
+});
+
 it('takes the message over that a closed window has left, and none that another one still holds', () => {
   const storage = createMemoryPageStorage();
   const openWindow = () => {

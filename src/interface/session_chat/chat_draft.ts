@@ -127,11 +127,13 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     },
 
     /**
-     * Empties the composer when the user deletes all drafts, and takes over the message of a window that is closed
-     * meanwhile; the answer ends that.
+     * Empties the composer when the user deletes its draft elsewhere, and takes over the message of a window that is
+     * closed meanwhile; the answer ends that.
      */
     followStore(): () => void {
-      const stopDeletion = store.onForgotten(() => setParts([]));
+      const stopDeletion = store.onForgotten((key = shownKey) => {
+        if (key === shownKey) setParts([]);
+      });
       const stopReturn = store.onReturn(() => {
         if (editor.draft.get().length === 0 && store.takeLeft(shownKey)) setParts(read(shownKey));
       });

@@ -53,7 +53,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   const ownKeys = new Set<string>();
   /** The stamps of the stored texts that this window has read or written. */
   const knownStamps = new Map<string, number>();
-  const forgotten = new Set<() => void>();
+  const forgotten = new Set<(key?: string) => void>();
   const startedAt = Date.now();
   let delay: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
@@ -132,6 +132,12 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     if (storage.read(STORAGE_KEY) === null) return forgetAll();
     const texts = readTexts();
     for (const key of ownKeys) if (!texts.has(key)) saveSoon(key);
+    for (const [key, draft] of drafts) {
+      // The window that wrote it has sent or deleted it.
+      if (!draft || ownKeys.has(key) || texts.has(key)) continue;
+      drafts.delete(key);
+      for (const tell of [...forgotten]) tell(key);
+    }
   });
 
   /**
@@ -205,8 +211,8 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     leave,
     forgetAll,
 
-    /** For what is drawn of the drafts; the answer ends that. */
-    onForgotten(listener: () => void): () => void {
+    /** For what is drawn of the drafts: one of them is gone, or all are. The answer ends that. */
+    onForgotten(listener: (key?: string) => void): () => void {
       forgotten.add(listener);
       return () => forgotten.delete(listener);
     },
