@@ -133,6 +133,7 @@ it('draws the two ends of an overlong answer, and more of it on request without 
   button.scrollIntoView({ block: 'center' });
   const above = button.closest('.message-part')?.previousElementSibling?.lastElementChild;
   const bottomOf = () => Math.round(above?.getBoundingClientRect().bottom ?? Number.NaN);
+  await vi.waitFor(() => expect(document.querySelector('.markdown > div[style]')).toBeNull(), 10_000);
   await watch(bottomOf);
   const before = bottomOf();
   button.dispatchEvent(new MouseEvent('click', { bubbles: true }));

@@ -90,26 +90,56 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
   );
 }
 
-/** A text as it stands, with its lines numbered. */
+/** As many as the page lays out at a time. */
+const LINES_IN_PIECE = 500;
+const LINE_HEIGHT = 20;
+
+interface NumberedLines {
+  first: number;
+  lines: readonly string[];
+}
+
+function divideLines(text: string): readonly NumberedLines[] {
+  const lines = text === '' ? [] : text.split('\n');
+  const count = Math.ceil(lines.length / LINES_IN_PIECE);
+  return Array.from({ length: count }, (_piece, index) => {
+    const start = index * LINES_IN_PIECE;
+    return { first: start + 1, lines: lines.slice(start, start + LINES_IN_PIECE) };
+  });
+}
+
+/** A text as it stands, with its lines numbered. What is out of view isn't laid out. */
 function NumberedText({ text, testid }: { text: string; testid: string }) {
-  const numbers = useMemo(() => {
-    const count = text === '' ? 0 : text.split('\n').length;
-    return Array.from({ length: count }, (_line, index) => index + 1).join('\n');
-  }, [text]);
+  const pieces = useMemo(() => divideLines(text), [text]);
+  const last = pieces.at(-1);
+  const digits = String(last ? last.first + last.lines.length - 1 : 0).length;
   return (
     <div
       data-testid={testid}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled by keyboard too
       tabIndex={0}
-      className="flex min-h-none flex-1 items-start overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
+      className="min-h-none flex-1 overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
     >
-      <pre
-        aria-hidden
-        className="sticky left-0 min-h-full select-none border-border-subtle border-r bg-card px-item-gap py-item-gap text-right text-muted-foreground"
-      >
-        {numbers}
-      </pre>
-      <pre className="select-text px-card-compact py-item-gap">{text}</pre>
+      <div className="flex min-h-full w-max min-w-full flex-col">
+        {pieces.map(({ first, lines }) => (
+          <div
+            key={first}
+            className="group flex [content-visibility:auto] last:flex-1"
+            style={{ containIntrinsicHeight: lines.length * LINE_HEIGHT }}
+          >
+            <pre
+              aria-hidden
+              className="sticky left-0 shrink-0 select-none border-border-subtle border-r bg-card px-item-gap text-right text-muted-foreground group-first:pt-item-gap group-last:pb-item-gap"
+              style={{ minWidth: `calc(${digits}ch + 2 * var(--spacing-item-gap))` }}
+            >
+              {lines.map((_line, index) => first + index).join('\n')}
+            </pre>
+            <pre className="select-text px-card-compact group-first:pt-item-gap group-last:pb-item-gap">
+              {lines.join('\n')}
+            </pre>
+          </div>
+        ))}
+      </div>
     </div>
   );
 }

@@ -9,10 +9,12 @@ import {
   Sparkle,
   Target,
 } from 'lucide-react';
-import type { MouseEvent, ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { openWebPage } from '../../browser/open_web_page';
 import { toastError } from '../../design/notify';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import type { TriggerProps } from '../../design/trigger_slot';
 import { useMessages } from '../../texts/message_formatter';
 import { MarkdownMedia } from '../elements/markdown_media';
 import { MarkdownResource } from '../elements/resource_renderer';
@@ -109,29 +111,48 @@ function GoalChip({ target, href, title }: LinkViewProps<'goal'>) {
 }
 
 function WebLink({ target: { label, host, hasOwnText }, href, title, children }: LinkViewProps<'web'>) {
+  const link = useRef<HTMLButtonElement>(null);
+  const [noticedBy, setNoticedBy] = useState<'pointer' | 'focus' | null>(null);
+  useLayoutEffect(() => {
+    // With its card the link is another element, to which that has still to happen.
+    if (noticedBy === 'focus') link.current?.focus();
+    if (noticedBy === 'pointer')
+      link.current?.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+  }, [noticedBy]);
   const open = (event: MouseEvent) => {
     event.preventDefault();
     if (!openInPreviewHost({ uri: href, title: title || label })) openWebPage(href);
   };
+  const drawLink = ({ type: _, ...props }: TriggerProps) => (
+    <a
+      {...props}
+      className="markdown-web-link"
+      data-own-text={hasOwnText || undefined}
+      data-testid="citation-web-chip"
+      href={href}
+      target="_blank"
+      rel="noopener noreferrer"
+      onClick={open}
+    >
+      {!hasOwnText && <Link aria-hidden />}
+      {hasOwnText && children ? children : label}
+    </a>
+  );
+  // A card listens to the whole window, which thousands of links can't all do.
+  if (!noticedBy) {
+    return drawLink({
+      onPointerMove({ buttons, pointerType }) {
+        // At once: a press must not meet the one element and its release the other.
+        if (buttons === 0 && pointerType !== 'touch') flushSync(() => setNoticedBy('pointer'));
+      },
+      onFocus({ target }) {
+        if (target.matches(':focus-visible')) setNoticedBy('focus');
+      },
+    });
+  }
   return (
     <Tooltip>
-      <TooltipTrigger
-        child={({ props: { type: _, ...props } }) => (
-          <a
-            {...props}
-            className="markdown-web-link"
-            data-own-text={hasOwnText || undefined}
-            data-testid="citation-web-chip"
-            href={href}
-            target="_blank"
-            rel="noopener noreferrer"
-            onClick={open}
-          >
-            {!hasOwnText && <Link aria-hidden />}
-            {hasOwnText && children ? children : label}
-          </a>
-        )}
-      />
+      <TooltipTrigger ref={link} child={({ props }) => drawLink(props)} />
       <TooltipContent className="markdown-web-card">
         <Globe aria-hidden />
         <span>

@@ -11,6 +11,26 @@ const FOOTNOTE_DEFINITION = /^\[\^[^\]]+\]:/;
 /** A line begun like this may still become a list's entry or a footnote. */
 const UNDECIDED_LINE = /^(?:[-*+]|\d{1,9}[.)]?|\[\^?[^\]]*\]?)$/;
 
+/** As many as a window shows. A log is a single paragraph of thousands, which no page can draw at once. */
+export const LINES_AT_ONCE = 50;
+/** An entry whose number is its own: before each of its entries a list may also say "1.". */
+const NUMBERED_ENTRY = /^(?:[-*+]|(?!1[.)])\d{1,9}[.)])\s/;
+/** Neither begins nor ends anything but a paragraph. */
+const TEXT_LINE = /^(?!\d{1,9}[.)]\s)[^\s\-*+=_#>|`~$<\\:]/;
+/** The line below a table's head, or HTML: they end at a blank line alone. */
+const INDIVISIBLE = /^(?=.*\|)[\s|:-]+$|^\s*<[a-z/!]/i;
+
+const CHARACTERS_A_LINE = 64;
+
+/** About how many lines a text takes in the page. */
+export const countLines = (text: string): number =>
+  text
+    .split('\n')
+    .reduce((lines, line) => lines + Math.max(line ? 1 : 0.5, line.length / CHARACTERS_A_LINE), 0);
+
+/** Whether a block was cut in its middle, so that the next one continues it. */
+export const isCut = (block = ''): boolean => /\S[ \t]*\n$/.test(block);
+
 const endsWith =
   (mark: string): ClosingTest =>
   (line) =>
@@ -44,7 +64,7 @@ function closingOf(line: string): ClosingTest | null {
 }
 
 interface SplitText {
-  /** Blocks that no later text can change. The same list until there is one more. */
+  /** Blocks, or pieces of long ones, that no later text can change. The same list until there is one more. */
   completed: readonly string[];
   /** What follows them and may still grow. */
   active: string;
@@ -64,6 +84,8 @@ export class BlockSplitter {
   #closes: ClosingTest | null = null;
   #holdsList = false;
   #holdsFootnotes = false;
+  #isIndivisible = false;
+  #lineCount = 0;
 
   /** Whether the active block ends inside a fence, a formula or an element that is still open. */
   get isInsideOpening(): boolean {
@@ -92,7 +114,10 @@ export class BlockSplitter {
       this.#isAfterBlankLine = false;
     }
     if (end === -1) return false;
+    if (this.#mayCutBefore(written)) this.#completeBlock();
     this.#lineStart = end + 1;
+    this.#lineCount += countLines(written);
+    this.#isIndivisible ||= INDIVISIBLE.test(written);
 
     if (this.#closes) {
       if (this.#closes(line)) this.#closes = null;
@@ -104,6 +129,14 @@ export class BlockSplitter {
       this.#holdsFootnotes ||= FOOTNOTE_DEFINITION.test(written);
     }
     return true;
+  }
+
+  #mayCutBefore(line: string): boolean {
+    if (this.#lineCount < LINES_AT_ONCE || this.#closes || this.#holdsFootnotes || this.#isIndivisible)
+      return false;
+    if (this.#holdsList && NUMBERED_ENTRY.test(line)) return true;
+    // A list's entry may go on without being indented.
+    return TEXT_LINE.test(line) && (!this.#holdsList || this.#lineCount >= 2 * LINES_AT_ONCE);
   }
 
   #continuesBlock(line: string): boolean {
@@ -123,5 +156,7 @@ export class BlockSplitter {
     this.#closes = null;
     this.#holdsList = false;
     this.#holdsFootnotes = false;
+    this.#isIndivisible = false;
+    this.#lineCount = 0;
   }
 }

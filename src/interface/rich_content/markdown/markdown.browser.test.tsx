@@ -23,6 +23,21 @@ afterEach(() => {
 const show = (text: string, props: MarkdownProps = {}) => root.render(<Markdown text={text} {...props} />);
 const find = (selector: string) => document.querySelector(selector);
 
+test('draws a long text from its ends, then all of it, and finds each place in it at once', async () => {
+  const parts = Array.from({ length: 400 }, (_, index) => `## Part ${index}\n\nWords ${index}.`);
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  show(['[go](#part-200)', ...parts].join('\n\n'));
+  await expect.element(page.getByText('Part 0')).toBeVisible();
+  expect([find('#part-200'), find('#part-399')]).toEqual([null, expect.any(Element)]);
+  await page.getByText('go', { exact: true }).click();
+  await expect.element(page.getByText('Part 200')).toBeInViewport();
+
+  vi.unstubAllGlobals();
+  root.render(<Markdown key="again" text={parts.join('\n\n')} />);
+  await vi.waitFor(() => expect(document.querySelectorAll('h2')).toHaveLength(400), 10_000);
+  expect(find('.markdown > div')).toBeNull();
+});
+
 test('streams a text without touching its finished blocks, and never jumps', async () => {
   const finished = '# 标题\n\n一段**文字**。\n\n- 一\n- 二\n\n';
   const tail = 'The `last` paragraph is **still** being [written](http://example.com/page), word by word.';
@@ -120,6 +135,17 @@ $\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
   const { right, top } = root?.getBoundingClientRect() ?? new DOMRect();
   expect(root?.contains(document.elementFromPoint(right - 5, top + 5))).toBe(true);
   expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(window.innerWidth);
+});
+
+test('tells the pointer and the keyboard where a link leads', async () => {
+  show('[docs](https://example.com/a) and [more](https://example.com/b)');
+  const card = page.getByRole('tooltip');
+  await page.getByRole('link', { name: 'docs' }).hover();
+  await expect.element(card).toHaveTextContent('example.com/a');
+  await page.getByRole('link', { name: 'docs' }).click();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(card).toHaveTextContent('example.com/b');
+  expect(document.activeElement).toBe(page.getByRole('link', { name: 'more' }).element());
 });
 
 test('follows links without leaving the page', async () => {

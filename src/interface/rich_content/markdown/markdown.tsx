@@ -1,11 +1,13 @@
 import { useStore } from '@nanostores/react';
-import { memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
+import { Fragment, memo, type SyntheticEvent, useEffect, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { decodePercent } from '../../../shared/addresses';
 import { mergeClasses } from '../../design/merge_classes';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';
 import { createStreamTypewriter, pageTypewriterSurroundings } from './stream_typewriter';
+import { divideBlocks } from './text_parts';
 import './markdown.css';
 
 /** Keeps its element, whatever is written after it. */
@@ -17,16 +19,28 @@ const Block = memo(function Block({ nodes, isGrowing }: { nodes: MarkdownNodes; 
   );
 });
 
-/** Follows a link to a place in the same text. */
-function followFragment(event: SyntheticEvent<HTMLElement>): void {
+/** Follows a link to a place in the same text, which may still have to be drawn. */
+function followFragment(event: SyntheticEvent<HTMLElement>, drawAll: () => void): void {
   const link = event.target instanceof Element ? event.target.closest('a[href^="#"]') : null;
   const fragment = link?.getAttribute('href')?.slice(1);
   if (!fragment) return;
   event.preventDefault();
   event.stopPropagation();
+  flushSync(drawAll);
   const id = decodePercent(fragment);
   const place = event.currentTarget.querySelector(`#${CSS.escape(id)}`) ?? document.getElementById(id);
   place?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+}
+
+/** How much of a long text is drawn at either end, where people begin to read: more whenever the page has time. */
+function useDrawnParts(count: number): [drawn: number, drawAll: () => void] {
+  const [drawn, setDrawn] = useState(1);
+  useEffect(() => {
+    if (2 * drawn >= count) return;
+    const handle = requestIdleCallback(() => setDrawn(drawn + 1), { timeout: 200 });
+    return () => cancelIdleCallback(handle);
+  }, [drawn, count]);
+  return [drawn, () => setDrawn(count)];
 }
 
 export interface MarkdownProps {
@@ -65,6 +79,16 @@ export function Markdown({
   }, [typewriter, target, streaming, streamId]);
   useLayoutEffect(() => typewriter.stop, [typewriter]);
 
+  // What is written later comes piece by piece anyway.
+  const [parts] = useState(() => divideBlocks(blocks));
+  const [drawnParts, drawAll] = useDrawnParts(parts.length);
+  const drawBlocks = (start: number, end?: number) =>
+    blocks
+      .slice(start, end)
+      .map(({ nodes }, index) => (
+        <Block key={index} nodes={nodes} isGrowing={streaming && start + index === blocks.length - 1} />
+      ));
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: for the links inside.
     <div
@@ -72,12 +96,18 @@ export function Markdown({
       data-testid="markdown-root"
       className={mergeClasses('markdown', className)}
       data-typed={isTyped || undefined}
-      onClick={followFragment}
+      onClick={(event) => followFragment(event, drawAll)}
     >
       <WithoutRules value={withoutRules}>
-        {blocks.map((nodes, index) => (
-          <Block key={index} nodes={nodes} isGrowing={streaming && index === blocks.length - 1} />
-        ))}
+        {parts.map(({ start, end, lines }, index) =>
+          // The last part may be short.
+          index < drawnParts || index >= parts.length - 1 - drawnParts ? (
+            <Fragment key={index}>{drawBlocks(start, end)}</Fragment>
+          ) : (
+            <div key={index} style={{ height: `${lines * 1.7}em` }} />
+          ),
+        )}
+        {drawBlocks(parts.at(-1)?.end ?? 0)}
       </WithoutRules>
     </div>
   );

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { BlockSplitter } from './block_splitter';
 import { MarkdownDocument } from './markdown_document';
-import { plainText } from './markdown_tree';
+import { parseMarkdown } from './markdown_parser';
+import { type MarkdownNodes, plainText } from './markdown_tree';
 import { completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
 const answer = `Intro with **bold** text.
@@ -50,6 +51,9 @@ See [the docs][d] and this.[^1]
 
 The end.`;
 
+const readNodes = (document: MarkdownDocument, text: string, isStreaming = false) =>
+  document.read(text, isStreaming).map(({ nodes }) => nodes);
+
 test('cuts a growing text where a whole one is cut', () => {
   const splitter = new BlockSplitter();
   for (let length = 0; length < answer.length; length += 1) {
@@ -74,19 +78,39 @@ test('cuts a growing text where a whole one is cut', () => {
 
 test('reads only the last block of a streamed text again, and ends at the same tree', () => {
   const streamed = new MarkdownDocument();
-  let previous = streamed.read('', true);
+  let previous: readonly MarkdownNodes[] = [];
   for (let length = 1; length <= answer.length; length += 1) {
-    const blocks = streamed.read(answer.slice(0, length), true);
+    const blocks = readNodes(streamed, answer.slice(0, length), true);
     const changed = blocks.filter((nodes, index) => index < previous.length - 1 && nodes !== previous[index]);
     // The definition of a link reaches back to the block that uses it.
     expect(changed.length).toBeLessThanOrEqual(1);
     previous = blocks;
   }
-  const finished = streamed.read(answer, false);
-  expect(finished).toEqual(new MarkdownDocument().read(answer, false));
+  const finished = readNodes(streamed, answer);
+  expect(finished).toEqual(readNodes(new MarkdownDocument(), answer));
   expect(finished[7]).toMatchObject([
     { children: ['See ', { type: 'link', href: 'http://example.com' }, {}, {}] },
   ]);
+});
+
+const repeat = (line: (number: number) => string) =>
+  Array.from({ length: 400 }, (_, index) => line(index + 1)).join('\n');
+
+test.each([
+  ['a log', repeat((number) => `${number}: GET https://a.b/${number} **ok**`), 8],
+  ['a log with a sign in it', repeat((number) => (number === 9 ? '- again' : `At ${number}`)), 7],
+  ['a list', repeat((number) => `${number}. entry\n    - more`), 16],
+  ['a list that counts for itself', repeat(() => '1. entry'), 1],
+  ['code in a list', `- Run:\n\n  \`\`\`sh\n${repeat((number) => `- ${number}`)}\n  \`\`\``, 1],
+  ['a table', `a | b\n--|--\n${repeat((number) => `${number} | x`)}`, 1],
+])('reads %s in pieces as it would as a whole', (_what, text, count) => {
+  const wordsOf = (nodes: MarkdownNodes) =>
+    JSON.stringify(nodes, ['children', 'items', 'header', 'rows']).replace(/"(?:items|children)":|\W/g, '');
+  const pieces = readNodes(new MarkdownDocument(), text);
+  expect(pieces).toHaveLength(count);
+  expect(wordsOf(pieces.flat())).toBe(wordsOf(parseMarkdown(text).nodes));
+  const lists = pieces.flat().filter((node) => typeof node === 'object' && node.type === 'list');
+  expect(lists.every((list, index) => index === 0 || (list.start ?? 1) > 1)).toBe(true);
 });
 
 test.each([
@@ -95,12 +119,14 @@ test.each([
   ['- [x] done\n- [ ] to do\n\nSee [the docs](a.md), <b>now</b>[^1]', /[[\]<>^]/],
 ])('shows no mark of %j while it is written', (text, marks) => {
   const streamed = new MarkdownDocument();
-  const shown = [...text].map((_, index) => plainText(streamed.read(text.slice(0, index + 1), true).flat()));
+  const shown = [...text].map((_, index) =>
+    plainText(readNodes(streamed, text.slice(0, index + 1), true).flat()),
+  );
   expect(shown.filter((line) => marks.test(line))).toEqual([]);
 });
 
 test('keeps an element together that goes on over blank lines', () => {
-  const [first, ...others] = new MarkdownDocument().read('<a href="b.md">\n\n**x**\n\n</a>\n\ny', false);
+  const [first, ...others] = readNodes(new MarkdownDocument(), '<a href="b.md">\n\n**x**\n\n</a>\n\ny');
   expect(first).toMatchObject([{ type: 'html', tag: 'a', children: [{ type: 'paragraph' }] }]);
   expect(others.map(plainText)).toEqual(['y']);
 });
@@ -109,7 +135,9 @@ test('never shows less of a streamed text than before', () => {
   const text =
     'A **bold** word, `code` and [a link](http://example.com/long/path), ![x](y.png) then\n- one\n- two\n\nend';
   const streamed = new MarkdownDocument();
-  const shown = [...text].map((_, index) => plainText(streamed.read(text.slice(0, index + 1), true).flat()));
+  const shown = [...text].map((_, index) =>
+    plainText(readNodes(streamed, text.slice(0, index + 1), true).flat()),
+  );
   expect(shown.filter((line) => /\*|`|\]\(|http/.test(line))).toEqual([]);
 });
 

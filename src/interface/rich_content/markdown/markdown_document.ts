@@ -1,12 +1,36 @@
-import { BlockSplitter } from './block_splitter';
+import { BlockSplitter, isCut } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
-import { type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
+import type { Writing } from './markdown_syntax';
+import { asContinuation, type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
 import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
-interface Block {
-  source: string;
-  nodes: MarkdownNodes;
-  definitions: LinkDefinitions;
+const LINK_DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:/m;
+
+export interface MarkdownBlock {
+  readonly source: string;
+  readonly nodes: MarkdownNodes;
+}
+
+/** Is read when it is first drawn: the page has no time for a long text at once. */
+class CompletedBlock implements MarkdownBlock {
+  #nodes: MarkdownNodes | undefined;
+
+  constructor(
+    readonly source: string,
+    /** Those that it brings for the whole text. */
+    readonly definitions: LinkDefinitions,
+    private readonly read: () => MarkdownNodes,
+  ) {}
+
+  get nodes(): MarkdownNodes {
+    this.#nodes ??= this.read();
+    return this.#nodes;
+  }
+
+  /** Nothing as long as nobody has asked for them. */
+  get readNodes(): MarkdownNodes | undefined {
+    return this.#nodes;
+  }
 }
 
 /** The same tree with its last text marked as the one that is being written. */
@@ -35,35 +59,33 @@ function markFreshText(nodes: MarkdownNodes): MarkdownNodes {
 export class MarkdownDocument {
   readonly #splitter = new BlockSplitter();
   #sources: readonly string[] = [];
-  #blocks: readonly Block[] = [];
+  #blocks: readonly CompletedBlock[] = [];
   #definitions: LinkDefinitions = {};
-  #shown: readonly MarkdownNodes[] = [];
   #activeNodes: MarkdownNodes = [];
 
   /** A typed text shows every character that the person meant. */
   constructor(private readonly isTyped = false) {}
 
-  /** One list of nodes for each block. */
-  read(text: string, isStreaming: boolean): readonly MarkdownNodes[] {
+  read(text: string, isStreaming: boolean): readonly MarkdownBlock[] {
     const { completed, active } = this.#splitter.split(text);
     if (!isStreaming) {
       this.#complete(active.trim() === '' ? completed : [...completed, active]);
-      return this.#shown;
+      return this.#blocks;
     }
     this.#complete(completed);
-    if (active.trim() === '') return this.#shown;
+    if (active.trim() === '') return this.#blocks;
 
     const whole = withoutOpenFormula(active);
     const source = this.#splitter.isInsideOpening ? completeOpenCode(whole) : completeOpenSyntax(whole);
-    const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : 'growing');
+    const nodes = this.#parse(source, completed.at(-1), 'growing');
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
-    return [...this.#shown, this.#activeNodes];
+    return [...this.#blocks, { source, nodes: this.#activeNodes }];
   }
 
   #complete(sources: readonly string[]): void {
     if (sources === this.#sources) return;
     this.#sources = sources;
-    this.#blocks = this.#parse(sources, (block, source) => block.source === source);
+    this.#blocks = this.#update(sources, (block, source) => block.source === source);
     const definitions: LinkDefinitions = Object.assign(
       {},
       ...this.#blocks.map((block) => block.definitions).reverse(),
@@ -71,18 +93,28 @@ export class MarkdownDocument {
     const known = reuseUnchanged(this.#definitions, definitions);
     if (known !== this.#definitions) {
       this.#definitions = known;
-      this.#blocks = this.#parse(sources, (_, source) => !source.includes(']'));
+      this.#blocks = this.#update(sources, (_, source) => !source.includes(']'));
     }
-    this.#shown = this.#blocks.map(({ nodes }) => nodes);
   }
 
-  #parse(sources: readonly string[], isCurrent: (block: Block, source: string) => boolean): readonly Block[] {
+  #update(
+    sources: readonly string[],
+    isCurrent: (block: CompletedBlock, source: string) => boolean,
+  ): readonly CompletedBlock[] {
     return sources.map((source, index) => {
       const block = this.#blocks[index];
       if (block && isCurrent(block, source)) return block;
-      const writing = this.isTyped ? 'typed' : 'whole';
-      const { nodes, definitions } = parseMarkdown(source, this.#definitions, writing);
-      return { source, definitions, nodes: reuseUnchanged(block?.nodes ?? this.#activeNodes, nodes) };
+      const previous = block ? (block.readNodes ?? []) : this.#activeNodes;
+      const definesLinks = !this.isTyped && LINK_DEFINITION.test(source);
+      const definitions = definesLinks ? parseMarkdown(source).definitions : {};
+      return new CompletedBlock(source, definitions, () =>
+        reuseUnchanged(previous, this.#parse(source, sources[index - 1])),
+      );
     });
+  }
+
+  #parse(source: string, sourceBefore?: string, writing: Writing = 'whole'): MarkdownNodes {
+    const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : writing);
+    return isCut(sourceBefore) ? asContinuation(nodes) : nodes;
   }
 }

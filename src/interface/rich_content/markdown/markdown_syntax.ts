@@ -195,10 +195,18 @@ const typedRules: SyntaxRule[] = [
   },
 ];
 
+/** A text ends with its line, a paragraph at a blank one. Whoever looks further reads a long text once for each line. */
+const ends = { inline: /\n|$/, block: /\n *\n|$/ };
+
 const toExtension = ({ name, level, start, read }: SyntaxRule): TokenizerAndRendererExtension => ({
   name,
   level,
-  ...(start && { start: (source: string) => source.search(start) }),
+  ...(start && {
+    start(source: string) {
+      const isWanted = level === 'inline' || this.lexer.state.top;
+      return isWanted ? source.slice(0, source.search(ends[level])).search(start) : -1;
+    },
+  }),
   tokenizer(source, tokens) {
     return read(source, this.lexer, tokens.at(-1)?.raw.at(-1) ?? '');
   },

@@ -26,12 +26,18 @@ interface Footnote {
 /** What the page draws of a message: plain data that has passed every filter. */
 export type MarkdownElement =
   | { type: 'strong' | 'emphasis' | 'deletion' | 'quote'; children: MarkdownNodes }
-  /** With a resource in it, it holds more than text. */
-  | { type: 'paragraph'; hasResource: boolean; children: MarkdownNodes }
+  /** With a resource in it, it holds more than text. `isContinued`: it goes on where the block above was cut. */
+  | { type: 'paragraph'; hasResource: boolean; isContinued?: boolean; children: MarkdownNodes }
   /** `isRuled`: a text with a line of dashes right below it, which may be meant as a rule. */
   | { type: 'heading'; depth: number; id: string; isRuled: boolean; children: MarkdownNodes }
   | { type: 'alert'; alertKind: AlertKind; children: MarkdownNodes }
-  | { type: 'list'; start: number | null; isLoose: boolean; items: readonly ListItem[] }
+  | {
+      type: 'list';
+      start: number | null;
+      isLoose: boolean;
+      isContinued?: boolean;
+      items: readonly ListItem[];
+    }
   | { type: 'table'; header: readonly TableCell[]; rows: readonly (readonly TableCell[])[] }
   | { type: 'break' | 'rule' }
   | { type: 'code'; language: string; text: string; isOpen: boolean }
@@ -44,6 +50,13 @@ export type MarkdownElement =
   | { type: 'footnotes'; definitions: readonly Footnote[] }
   | { type: 'html'; tag: string; attributes: HtmlAttributes; children: MarkdownNodes }
   | { type: 'htmlMedia'; tag: 'audio' | 'video'; src: string; alt: string };
+
+/** The blocks of a text that goes on where a paragraph or a list was cut. */
+export function asContinuation(nodes: MarkdownNodes): MarkdownNodes {
+  const [first, ...others] = nodes;
+  const isSame = typeof first === 'object' && (first.type === 'paragraph' || first.type === 'list');
+  return isSame ? [{ ...first, isContinued: true }, ...others] : nodes;
+}
 
 /** The text in a tree, without its marks. */
 export function plainText(nodes: MarkdownNodes): string {

@@ -40,7 +40,7 @@ function TaskListItem({
   );
 }
 
-function MarkdownList({ start, isLoose, items }: ElementOf<'list'>) {
+function MarkdownList({ start, isLoose, isContinued, items }: ElementOf<'list'>) {
   const toItem = ({ isDone, number, children }: ListItem, index: number) => {
     const content = <NodeList nodes={children} />;
     return isDone === undefined ? (
@@ -56,9 +56,11 @@ function MarkdownList({ start, isLoose, items }: ElementOf<'list'>) {
   const entries = items.map(toItem);
   const spacing = isLoose ? 'loose' : undefined;
   return start === null ? (
-    <ul data-spacing={spacing}>{entries}</ul>
+    <ul data-spacing={spacing} data-continued={isContinued || undefined}>
+      {entries}
+    </ul>
   ) : (
-    <ol start={start} data-spacing={spacing}>
+    <ol start={start} data-spacing={spacing} data-continued={isContinued || undefined}>
       {entries}
     </ol>
   );
@@ -144,7 +146,14 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
       return <StreamTypewriterText text={node.text} />;
     case 'paragraph': {
       const content = <NodeList nodes={node.children} />;
-      return node.hasResource ? <div className="resource-block-wrapper">{content}</div> : <p>{content}</p>;
+      const isContinued = node.isContinued || undefined;
+      return node.hasResource ? (
+        <div className="resource-block-wrapper" data-continued={isContinued}>
+          {content}
+        </div>
+      ) : (
+        <p data-continued={isContinued}>{content}</p>
+      );
     }
     case 'heading':
       return <Heading {...node} />;
