@@ -6,10 +6,10 @@ import '../links/chips.css';
 import './web_media.css';
 
 /**
- * Whether pictures from the web wait for a click. Whoever wrote the text has read what others have written, which may
- * have told it to put what else it knows into a picture's address.
+ * Whether pictures from the web wait for a click. Whoever wrote the text may have read what others have written, which
+ * told it to put what else it knows into a picture's address. Only a conversation can tell that nothing was read.
  */
-export const HeldWebMedia = createContext(false);
+export const HeldWebMedia = createContext(true);
 
 interface WebMediaProps {
   /** Addresses that hold their own content, as those of data do, ask nobody. */

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { addressOfPath } from '../../resources/resource_address';
-import { HeldWebMedia } from '../elements/web_media';
 import type { PreviewTarget } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
@@ -35,14 +34,7 @@ function PdfDocument({ details, children }: PdfDocumentProps) {
 function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
   const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
-  if (text.trim() !== '' && isMarkdown) {
-    // Also the page of an extension may have written it, with what it has read in an address.
-    return (
-      <HeldWebMedia value>
-        <Markdown text={text} />
-      </HeldWebMedia>
-    );
-  }
+  if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
   if (text !== '') return <pre className="plain-preview">{text}</pre>;
   const href = path.includes('://') ? path : addressOfPath(path);
   const owner = { projectId, sessionId, turnId, spaceId };
