@@ -12,8 +12,11 @@ export function ModelLabel({ label, className }: ModelLabelProps) {
   return (
     <span title={label} className={mergeClasses('flex min-w-none', className)}>
       {slash > 0 && (
-        <span className="flex min-w-none shrink-[9999] overflow-hidden">
-          <span className="truncate">{label.slice(0, slash)}</span>/
+        // With less room than for a letter and dots it wraps out of sight, which no line does with its first item.
+        <span className="flex h-lh min-w-none shrink-[9999] flex-wrap overflow-hidden before:h-lh before:content-['']">
+          <span className="flex min-w-none max-w-max flex-[1_1_2.5ch]">
+            <span className="truncate">{label.slice(0, slash)}</span>/
+          </span>
         </span>
       )}
       <span className="truncate">{slash > 0 ? label.slice(slash + 1) : label}</span>

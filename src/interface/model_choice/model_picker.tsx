@@ -10,6 +10,7 @@ import { formatContextSize } from '../texts/formats';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { useGrowingList } from './growing_list';
+import { ModelLabel } from './model_label';
 import {
   DEFAULT_REASONING_EFFORT,
   getServiceTiers,
@@ -172,10 +173,12 @@ function Row(props: RowProps) {
         <ProviderCategoryIcon provider={classifyModelCategory(option)} />
         <span className="grid min-w-none flex-1">
           <span className="flex min-w-none items-center gap-item-gap">
-            <span className="truncate font-medium">{displayName || label || id}</span>
+            <ModelLabel label={displayName || label || id} className="font-medium" />
             {/* Of a group, the badge says it. */}
             {provider && provider !== 'group' && (
-              <span className="truncate font-mono text-2xs text-muted-foreground">{provider}</span>
+              <span className="shrink-[9999] truncate font-mono text-2xs text-muted-foreground">
+                {provider}
+              </span>
             )}
             {!isMultiple && isSelected && (
               <Check aria-hidden className="size-icon-xs shrink-0 text-primary" />
