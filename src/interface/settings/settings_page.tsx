@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { SearchX } from 'lucide-react';
-import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
+import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { handFocusTo } from '../design/focus_handover';
@@ -84,6 +84,11 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
   const matches = matchSettingsSections(query, useStore(userPreferences.preferences), t);
   const shown = SETTINGS_SECTIONS.filter(({ id }) => (isSearching ? matches[id] : id === activeId));
   const isNavCollapsed = usePanelCollapsed(settingsNavPanel.panelId);
+  const scroller = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another section begins at its top.
+  useLayoutEffect(() => {
+    scroller.current?.scrollTo(0, 0);
+  }, [activeId]);
   // The buttons that clear it go with it.
   const clearSearch = () => {
     setQuery('');
@@ -124,7 +129,10 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
             </h1>
           </div>
         </header>
-        <div className="scrollbar-gutter-stable flex min-h-none flex-1 flex-col overflow-y-auto px-layout-pad pt-card-pad-sm pb-layout-pad">
+        <div
+          ref={scroller}
+          className="scrollbar-gutter-stable flex min-h-none flex-1 flex-col overflow-y-auto px-layout-pad pt-card-pad-sm pb-layout-pad"
+        >
           {shown.length > 0 ? (
             <div className="mx-auto flex w-full max-w-prose flex-col gap-panel">
               {shown.map(({ id }) => {

@@ -35,6 +35,7 @@ interface TargetFieldsProps extends Pick<TriggerTargets, 'projects'> {
 function TargetFields({ form, projects, sessions, onChange }: TargetFieldsProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
+  const hasNoGroup = form.target === 'project' && projects.length === 0;
   const noSessions =
     form.target === 'project' ? t('triggers.noSessionsAvailable') : texts.noAssistantSessions;
   return (
@@ -47,7 +48,10 @@ function TargetFields({ form, projects, sessions, onChange }: TargetFieldsProps)
           onChange={(projectId) => onChange({ projectId, sessionId: '' })}
         />
       )}
-      <FormField label={t('triggers.selectSession')} hint={sessions.length === 0 && noSessions}>
+      <FormField
+        label={t('triggers.selectSession')}
+        hint={sessions.length === 0 && !hasNoGroup && noSessions}
+      >
         <Select
           value={form.sessionId}
           disabled={sessions.length === 0}

@@ -3,6 +3,7 @@ import { FormField } from '../design/form_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { useMessages } from '../texts/message_formatter';
 import { projectOptionLabels } from './trigger_form';
+import { useTriggerTexts } from './trigger_texts';
 
 interface ProjectFieldProps {
   projects: readonly Project[];
@@ -14,10 +15,11 @@ interface ProjectFieldProps {
 /** The project whose sessions get the prompts. */
 export function ProjectField({ projects, projectId, testid, onChange }: ProjectFieldProps) {
   const t = useMessages();
+  const texts = useTriggerTexts();
   const labels = projectOptionLabels(projects, t('project.unknown'));
   return (
-    <FormField label={t('triggers.selectProject')}>
-      <Select value={projectId} onValueChange={onChange}>
+    <FormField label={t('triggers.selectProject')} hint={projects.length === 0 && texts.noGroups}>
+      <Select value={projectId} disabled={projects.length === 0} onValueChange={onChange}>
         <SelectTrigger testid={testid} placeholder={t('triggers.selectProject')} />
         <SelectContent>
           {projects.map((project, index) => (

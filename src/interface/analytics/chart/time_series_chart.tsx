@@ -198,26 +198,15 @@ function Plot(props: TimeSeriesChartProps) {
             ),
           )}
           {thresholds.map(({ value, label, colorToken = '--warning' }) => (
-            <g key={label}>
-              <line
-                x1={plot.left}
-                x2={plot.right}
-                y1={yOf(value)}
-                y2={yOf(value)}
-                stroke={colorOf(colorToken)}
-                strokeDasharray="4 3"
-              />
-              <text
-                x={plot.right - 4}
-                y={yOf(value) - 4}
-                textAnchor="end"
-                className="fill-foreground stroke-card text-2xs"
-                strokeWidth={3}
-                paintOrder="stroke"
-              >
-                {label}
-              </text>
-            </g>
+            <line
+              key={label}
+              x1={plot.left}
+              x2={plot.right}
+              y1={yOf(value)}
+              y2={yOf(value)}
+              stroke={colorOf(colorToken)}
+              strokeDasharray="4 3"
+            />
           ))}
           {chartType === 'line' &&
             drawn.map(({ series: each, yOf: yOfSeries }) =>
@@ -235,6 +224,19 @@ function Plot(props: TimeSeriesChartProps) {
                 </circle>
               )),
             )}
+          {thresholds.map(({ value, label }) => (
+            <text
+              key={label}
+              x={plot.right - 4}
+              y={yOf(value) - 4}
+              textAnchor="end"
+              className="fill-foreground stroke-card text-2xs"
+              strokeWidth={3}
+              paintOrder="stroke"
+            >
+              {label}
+            </text>
+          ))}
           {hovered !== null && (
             <line
               x1={xOf(hovered.slot)}

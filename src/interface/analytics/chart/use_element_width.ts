@@ -5,6 +5,8 @@ export function useElementWidth(): [ref: RefCallback<Element>, width: number] {
   const [width, setWidth] = useState(0);
   const ref = useCallback((element: Element | null) => {
     if (!element) return;
+    // At once, or a picture without the chart would come first.
+    setWidth(element.clientWidth);
     const observer = new ResizeObserver(([entry]) => {
       // Out of sight it has none; the last one will do until it is back.
       if (entry && entry.contentRect.width > 0) setWidth(Math.floor(entry.contentRect.width));

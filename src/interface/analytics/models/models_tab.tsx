@@ -269,7 +269,10 @@ function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
     {
       title: texts.providerAndModel,
       cell: ({ modelId, providerName }) => (
-        <TwoLines first={modelId || '—'} second={nameProvider(providerName) || '—'} />
+        // In a small window the names make room for the status.
+        <div className="max-w-[clamp(8.5rem,50vw-22.5rem,30rem)]">
+          <TwoLines first={modelId || '—'} second={nameProvider(providerName) || '—'} />
+        </div>
       ),
     },
     shared.category,

@@ -111,7 +111,7 @@ export function DataTable<Row>({
 /** Two lines in one cell: a name and what it belongs to. */
 export function TwoLines({ first, second }: { first: ReactNode; second: ReactNode }) {
   return (
-    <div className="flex max-w-60 flex-col">
+    <div className="flex max-w-[max(15rem,25vw)] flex-col">
       <span className="truncate font-medium" title={typeof first === 'string' ? first : undefined}>
         {first}
       </span>

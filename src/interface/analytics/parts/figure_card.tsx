@@ -37,9 +37,7 @@ export function FigureCard({
       )}
     >
       <div className="flex min-h-icon-md items-center justify-between gap-item-gap text-muted-foreground text-xs">
-        <p className="truncate" title={label}>
-          {label}
-        </p>
+        <p className="min-w-none break-words">{label}</p>
         {badge}
         {Icon && <Icon aria-hidden className="size-icon-xs shrink-0" />}
       </div>

@@ -19,6 +19,7 @@ const { daemonSlowRequestMs, bridgeSlowRequestMs, daemonFailureStreak } = PERF_T
 export function DaemonView({ selection, fromUnixMs, caption }: PerfViewProps) {
   const texts = usePerformanceTexts();
   const { buckets, range, endUnixMs } = selection;
+  const { isLoaded } = useStore(perfMonitorStore.shownHistory.shown);
   const records = selectRecords(useStore(perfMonitorStore.records), ['daemon'], fromUnixMs, endUnixMs);
   const series = useMemo(() => buildDaemonSeries(buckets, texts), [buckets, texts]);
   const thresholds = useMemo(() => [{ value: daemonSlowRequestMs, label: texts.daemonLine }], [texts]);
@@ -57,8 +58,8 @@ export function DaemonView({ selection, fromUnixMs, caption }: PerfViewProps) {
           />
         ) : (
           <EmptyNote className="h-chart flex-col gap-item-gap">
-            <CircleCheck aria-hidden className="size-icon-md" />
-            {texts.noDaemonCalls}
+            {isLoaded && <CircleCheck aria-hidden className="size-icon-md" />}
+            {isLoaded ? texts.noDaemonCalls : texts.readingSamples}
           </EmptyNote>
         )}
       </PanelSection>
