@@ -33,7 +33,6 @@ function NameField({ group, editor }: GroupProps) {
   const problem = name.trim() === committedName.trim() ? null : validateGroupName(name, id, groups);
   const problemId = `group-name-problem-${id}`;
   useUnsavedWork({
-    area: 'window',
     getName: () => t('settings.space.groupVirtualNameAriaLabel'),
     hasChanges: () => name.trim() !== committedName.trim(),
   });
