@@ -17,6 +17,7 @@ import { FormDialog } from './form_dialog';
 import { IconButton } from './icon_button';
 import { Input } from './input';
 import { notify } from './notify';
+import { PageShown } from './page_shown';
 import { Popover, PopoverContent, PopoverTrigger } from './popover';
 import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { Switch } from './switch';
@@ -417,6 +418,31 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await expect.element(field).toHaveFocus();
   expect(question.query()).toBeNull();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('takes a form away with its page, and brings it back still unsaved', async () => {
+  const onClose = vi.fn();
+  const draw = (isShown: boolean) =>
+    root.render(
+      <PageShown value={isShown}>
+        <FormDialog onClose={onClose}>
+          <DialogContent>
+            <DialogTitle>Note</DialogTitle>
+            <Input testid="note" />
+          </DialogContent>
+        </FormDialog>
+      </PageShown>,
+    );
+  draw(true);
+  const field = page.getByTestId('note');
+  await field.fill('Buy bread');
+  draw(false);
+  await expect.element(field).not.toBeInTheDocument();
+  expect([getComputedStyle(document.body).pointerEvents, onClose.mock.calls]).toEqual(['auto', []]);
+  draw(true);
+  await field.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByTestId('btn-keep-editing')).toBeVisible();
 });
 
 it('tells the window of a form in which something was only chosen', async () => {

@@ -7,6 +7,7 @@ import { Button } from './button';
 import { rememberFocusPlace } from './focus_place';
 import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
+import { PageShown } from './page_shown';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 
@@ -25,9 +26,10 @@ interface DialogProps extends Pick<ComponentProps<'span'>, 'onInput'> {
 }
 
 export function Dialog({ open, onOpenChange, onInput, titleRef = null, children }: DialogProps) {
+  const isPageShown = use(PageShown);
   return (
     <span data-slot="dialog" style={boxless} onInput={onInput}>
-      <Kit.Root open={open} onOpenChange={onOpenChange}>
+      <Kit.Root open={open && isPageShown} onOpenChange={onOpenChange}>
         <TitleRef value={titleRef}>{children}</TitleRef>
       </Kit.Root>
     </span>

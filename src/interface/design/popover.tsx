@@ -1,7 +1,8 @@
 import { Popover as Kit } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, use } from 'react';
 import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
+import { PageShown } from './page_shown';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 import { type RenderTrigger, TriggerSlot } from './trigger_slot';
@@ -12,8 +13,8 @@ interface PopoverProps {
   children?: ReactNode;
 }
 
-export function Popover(props: PopoverProps) {
-  return <Kit.Root {...props} />;
+export function Popover({ open, ...rest }: PopoverProps) {
+  return <Kit.Root open={use(PageShown) ? open : false} {...rest} />;
 }
 
 export function PopoverTrigger({ child }: { child: RenderTrigger }) {

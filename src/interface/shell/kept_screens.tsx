@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { memo, type ReactNode } from 'react';
+import { PageShown } from '../design/page_shown';
 import { UnsavedWorkArea } from '../design/use_unsaved_work';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { router } from '../navigation/router';
@@ -24,7 +25,9 @@ function Pane({ routeId, isShown, children }: PaneProps) {
       className={isShown ? 'flex h-full min-h-none flex-col' : 'hidden'}
     >
       <UnsavedWorkArea value={routeId}>
-        <ScreenBoundary routeId={routeId}>{children}</ScreenBoundary>
+        <PageShown value={isShown}>
+          <ScreenBoundary routeId={routeId}>{children}</ScreenBoundary>
+        </PageShown>
       </UnsavedWorkArea>
     </div>
   );
