@@ -1,12 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { Puzzle } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { InAppBrowserExtension } from '../../../shared/api/browser_records';
 import { Button } from '../../design/button';
 import { Card, CardContent } from '../../design/card';
 import { Input } from '../../design/input';
 import { toastError } from '../../design/notify';
-import { useUnsavedWork } from '../../design/use_unsaved_work';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useBrowserTexts } from '../browser_texts';
 import { inappBrowser } from '../in_app_browser';
 
@@ -28,8 +28,8 @@ function Source({ heading, hint, children }: { heading: string; hint: string; ch
 function StoreSource() {
   const texts = useBrowserTexts();
   const { extensionsBusy } = useStore(inappBrowser.state);
-  const [address, setAddress] = useState('');
-  useUnsavedWork({ getName: () => texts.fromStore, hasChanges: () => address.trim() !== '' });
+  // A page that an agent shows takes the place of the panel.
+  const [address, setAddress] = useUnsavedText('browser_extension', '');
   const install = async () => {
     const result = await inappBrowser.installExtensionWebStore(address.trim());
     if (result.ok) setAddress('');
