@@ -13,6 +13,7 @@ import { getProviderDetails } from '../data/provider_operations';
 import { listAssistantSessions } from '../data/session_operations';
 import { getExperts } from '../data/space_settings_operations';
 import { listTeams } from '../data/team_operations';
+import { createReadRepeats } from './read_repeats';
 import { setRendererCatalog } from './renderer_catalog';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
 
@@ -136,12 +137,24 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     }
   }
 
+  let prefetchedId = '';
+  const repeats = createReadRepeats(spaces, () => readRenderers(prefetchedId));
+
+  /** Messages need them, whatever screen shows, and tell nobody when they are missing. */
+  async function readRenderers(spaceId: string): Promise<void> {
+    await load('capabilities', spaceId);
+    if (spaceId !== prefetchedId) return;
+    if (spaces.get()[spaceId]?.capabilities) repeats.end();
+    else repeats.noteFailure();
+  }
+
   /** Reads what the screens of a space will need, a few lists at a time. */
   async function prefetchSpaceCatalog(spaceId: string): Promise<void> {
+    prefetchedId = spaceId;
     const loadAll = (...kinds: Kind[]) => Promise.all(kinds.map((kind) => load(kind, spaceId)));
     await loadAll('teams', 'agents', 'assistantSessions');
     await pause(60);
-    await loadAll('capabilities', 'providers', 'extensions', 'experts');
+    await Promise.all([readRenderers(spaceId), loadAll('providers', 'extensions', 'experts')]);
     applyRenderers(spaceId);
     await pause(120);
     surroundings.refreshUsageSnapshot();

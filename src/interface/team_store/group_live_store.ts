@@ -20,7 +20,7 @@ import { createStreamFollower } from './stream_follower';
 export function createGroupLiveStore(storage: PageStorage) {
   const state = new GroupState();
   const choice = createLeadChoice(storage);
-  const capacities = createModelCapacities();
+  const capacities = createModelCapacities(state.contextStatsByOwner);
   const agents = createMemberAgents(state);
   const goals = createGroupGoals(state);
   const enrich = createMessageEnrichment(state);

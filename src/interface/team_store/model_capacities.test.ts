@@ -1,3 +1,4 @@
+import { atom } from 'nanostores';
 import { expect, it } from 'vitest';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { createModelCapacities } from './model_capacities';
@@ -10,7 +11,7 @@ it('knows the room that a model was found to have, though its provider lists non
       items: [{ providerInstanceId: 'Local', modelId: 'gemma', ...size }],
     }),
   });
-  const { findCapacity, rebuildProviderModelIndex } = createModelCapacities();
+  const { findCapacity, rebuildProviderModelIndex } = createModelCapacities(atom());
   await rebuildProviderModelIndex();
   expect(findCapacity('Local', 'gemma')).toEqual({ capacityTokens: 4096, reservedOutputTokens: 1024 });
 });

@@ -1,9 +1,11 @@
+import type { ReadableAtom } from 'nanostores';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import type { CatalogModel } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { getCategoryModelCatalog } from '../data/model_operations';
 import { getProviderDetails } from '../data/provider_operations';
+import { createReadRepeats } from '../stores/read_repeats';
 import type { FindCapacity } from './context_usage';
 
 const DEFAULT_CAPACITY = 128_000;
@@ -38,10 +40,11 @@ function indexModels(
   return models;
 }
 
-/** How much the models of the providers can hold. */
-export function createModelCapacities() {
+/** How much the models of the providers can hold, for whoever shows how full their contexts are. */
+export function createModelCapacities(shown: ReadableAtom) {
   let models: ReadonlyMap<string, JsonRecord> = new Map();
   let isReading = false;
+  const repeats = createReadRepeats(shown, rebuildProviderModelIndex);
 
   const findCapacity: FindCapacity = (providerName, modelId) => {
     const id = modelId.toLowerCase();
@@ -52,24 +55,21 @@ export function createModelCapacities() {
     };
   };
 
-  return {
-    findCapacity,
-    async rebuildProviderModelIndex(): Promise<void> {
-      if (isReading) return;
-      isReading = true;
-      try {
-        const [providers, catalog] = await Promise.all([
-          getProviderDetails(),
-          getCategoryModelCatalog({ category: 'text' }).catch(() => null),
-        ]);
-        models = indexModels(providers, catalog?.items ?? []);
-      } catch {
-        // The sizes known so far still serve.
-      } finally {
-        isReading = false;
-      }
-    },
-  };
+  async function rebuildProviderModelIndex(): Promise<void> {
+    if (isReading) return;
+    isReading = true;
+    const [providers, catalog] = await Promise.all([
+      getProviderDetails().catch(() => null),
+      getCategoryModelCatalog({ category: 'text' }).catch(() => null),
+    ]);
+    isReading = false;
+    // The sizes known so far still serve.
+    if (providers) models = indexModels(providers, catalog?.items ?? []);
+    if (providers && catalog) repeats.end();
+    else repeats.noteFailure();
+  }
+
+  return { findCapacity, rebuildProviderModelIndex };
 }
 
 export type ModelCapacities = ReturnType<typeof createModelCapacities>;

@@ -67,6 +67,7 @@ type FailureText = keyof ReturnType<typeof getTexts>;
 
 const TEXT_OF_CODE: Readonly<Record<string, FailureText>> = {
   IPC_READ_TIMEOUT: 'noAnswer',
+  [hostFailures.timedOut]: 'noAnswer',
   [hostFailures.noFolderDialog]: 'noFolderDialog',
   [hostFailures.missingFeature]: 'notAvailable',
   [daemonFailures.sessionBusy]: 'turnRunning',

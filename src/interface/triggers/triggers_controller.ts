@@ -15,6 +15,7 @@ import type {
 } from '../../shared/api/trigger_records';
 import { createRecordMaker } from '../data/record_maker';
 import { formatErrorMessage } from '../design/notify';
+import { createReadRepeats } from '../stores/read_repeats';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { createRecordList } from './record_list';
@@ -104,12 +105,21 @@ export function createTriggersController({
   );
   const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [] });
 
+  const targetRepeats = createReadRepeats(targets, loadTargets);
+
+  /** What can't be read stays as it was. */
   async function loadTargets(): Promise<void> {
     const [projects, assistantSessions] = await Promise.all([
-      client.listProjects().catch(() => []),
-      client.listAssistantSessions().catch(() => []),
+      client.listProjects().catch(() => null),
+      client.listAssistantSessions().catch(() => null),
     ]);
-    targets.set({ projects, assistantSessions });
+    if (projects && assistantSessions) targetRepeats.end();
+    else targetRepeats.noteFailure();
+    const known = targets.get();
+    targets.set({
+      projects: projects ?? known.projects,
+      assistantSessions: assistantSessions ?? known.assistantSessions,
+    });
   }
 
   function loadAll(): void {

@@ -19,6 +19,8 @@ export const hostFailures = {
   notConnected: 'DAEMON_NOT_CONNECTED',
   /** The daemon runs, but has let the time for its answer go by. */
   notAnswering: 'DAEMON_NOT_ANSWERING',
+  /** A call was given up when its time was over. */
+  timedOut: 'TIMED_OUT',
   /** A stream ended because its link, its daemon or its window has gone. */
   connectionLost: 'CONNECTION_LOST',
   /** The page runs outside the desktop, or in an older one. */
@@ -86,6 +88,9 @@ function causeOf(error: JsonRecord): unknown {
   return error.cause ?? (Array.isArray(error.errors) ? error.errors[0] : undefined);
 }
 
+/** What a signal with a time limit ends a call with. */
+export const isTimeOut = (error: unknown): boolean => error instanceof Error && error.name === 'TimeoutError';
+
 /** The details of any thrown value, from the host's own failures to a text. Only those that there are. */
 export function failureDetails(error: unknown): FailureDetails {
   const known: JsonRecord = isRecord(error) ? error : {};
@@ -93,7 +98,8 @@ export function failureDetails(error: unknown): FailureDetails {
   const [mark, name] = NAMED_MESSAGE.exec(told) ?? [];
   const cause = causeOf(known);
   const inner = cause === undefined ? {} : failureDetails(cause);
-  const code = name ?? (typeof known.code === 'string' && known.code !== '' ? known.code : inner.code);
+  const ownCode = typeof known.code === 'string' && known.code !== '' ? known.code : undefined;
+  const code = name ?? ownCode ?? (isTimeOut(error) ? hostFailures.timedOut : inner.code);
   const status = typeof known.status === 'number' ? known.status : inner.status;
   const explanation = mark === undefined ? known.explanation : told.slice(mark.length);
   return {

@@ -1,4 +1,4 @@
-import { failureDetails } from '../../../shared/api/failure';
+import { failureDetails, isTimeOut } from '../../../shared/api/failure';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import {
   askDaemon,
@@ -11,8 +11,6 @@ import {
 import { readOutcome } from '../dto/daemon_refusal.dto';
 import { triggerIn, triggerList } from '../dto/trigger.dto';
 import type { FeatureRequests } from './feature_requests';
-
-const isTimeOut = (error: unknown) => error instanceof Error && error.name === 'TimeoutError';
 
 function parseAnswer({ text }: DaemonAnswer): { value: unknown } | undefined {
   try {
@@ -32,9 +30,11 @@ export class ScheduledTriggers {
   async list(binding: WindowBinding): Promise<unknown> {
     const action = 'list triggers';
     await this.requests.rpc.requireHub(binding);
+    let lost: unknown;
     const answer = await this.exchange(binding, hostServiceCall('ListTriggers', {})).catch(
       (error: unknown) => {
         if (isTimeOut(error)) throw error;
+        lost = error;
       },
     );
     if (answer && answer.status !== 404) {
@@ -43,6 +43,8 @@ export class ScheduledTriggers {
       if (json) return triggerList(json.value);
     }
     const listed = await this.exchange(binding, { path: '/api/v1/triggers' });
+    // A daemon without this address has triggers all the same.
+    if (lost && listed.status >= 400) throw lost;
     return listed.status === 404 ? [] : triggerList(JSON.parse(this.requests.accept(listed, action)));
   }
 

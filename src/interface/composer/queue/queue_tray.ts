@@ -27,6 +27,7 @@ import { changerOf } from '../../stores/change_state';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { createRuns } from '../../stores/latest_run';
 import { pageEvents } from '../../stores/page_events';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { listWaitingItems, swapNeighbours } from './queue_view';
 
 /** A screen fires it after it has queued a message, with the state when it has one. */
@@ -90,9 +91,11 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope, onE
   /** Started anew by everything that makes the answer of a running load old. */
   const startRun = createRuns();
   const change = changerOf(state);
+  const repeats = createReadRepeats(state, load);
 
   function apply(queue: QueueState, members: Partial<QueueTrayState> = {}): void {
     startRun();
+    repeats.end();
     const { edit } = state.get();
     const isStillPending = queue.items?.some(
       ({ queueItemId, status }) => queueItemId === edit?.queueItemId && status === 'pending',
@@ -116,9 +119,11 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope, onE
 
   async function load(): Promise<void> {
     const isLatest = startRun();
-    // Without an answer the last state stays; the next push brings the new one.
+    // Without an answer the last state stays.
     const queue = await operations.read(owner).catch(() => null);
-    if (queue && isLatest()) apply(queue);
+    if (!isLatest()) return;
+    if (queue) apply(queue);
+    else repeats.noteFailure();
   }
 
   /** One change at a time; what it answers is the new state, or else the queue is read again. */

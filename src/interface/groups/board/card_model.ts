@@ -58,7 +58,7 @@ function runningActionLine(
   team: Team,
   profiles: Profiles,
   experts: Experts,
-  liveAction: LiveAction | undefined,
+  liveAction: LiveAction | null | undefined,
   planItems: PlanItems,
 ): ActionLine {
   const texts = getBoardTexts();
@@ -75,14 +75,17 @@ function runningActionLine(
     return { text: texts.doing(name, summary), active: true, itemId: current.id };
   }
   const isDone = planItems.length > 0 && open.length === 0;
-  return { text: isDone ? texts.allDone : texts.standbyIdle, active: false };
+  if (isDone) return { text: texts.allDone, active: false };
+  return liveAction === null
+    ? { text: texts.running, active: true }
+    : { text: texts.standbyIdle, active: false };
 }
 
 function buildCardActionLine(
   team: Team,
   profiles: Profiles,
   experts: Experts,
-  liveAction: LiveAction | undefined,
+  liveAction: LiveAction | null | undefined,
   { status }: TeamBoardStatus,
   planItems: PlanItems,
 ): ActionLine {
@@ -152,7 +155,7 @@ export function buildProjectCardModel(
   team: Team,
   profiles: Profiles,
   experts: Experts,
-  liveAction?: LiveAction,
+  liveAction?: LiveAction | null,
   planItems?: PlanItems,
   avatarLimit = 4,
   goalLimit = 1,

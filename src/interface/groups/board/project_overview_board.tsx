@@ -35,7 +35,8 @@ import type { LiveAction } from './team_status';
 export interface OverviewBoardProps {
   teams: readonly Team[];
   plansByTeamId: Readonly<Record<string, readonly PlanItem[]>>;
-  liveActionsByTeamId: Readonly<Record<string, LiveAction>>;
+  /** Null where it isn't known yet whether somebody does something. */
+  liveActionsByTeamId: Readonly<Record<string, LiveAction | null>>;
   profiles: readonly Agent[];
   experts: Experts;
   loading: boolean;

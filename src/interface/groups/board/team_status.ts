@@ -25,7 +25,7 @@ const badgeVariants = {
   idle: 'outline',
 } as const;
 
-function statusOf(team: Team, liveAction?: LiveAction, planItems?: readonly PlanItem[]) {
+function statusOf(team: Team, liveAction?: LiveAction | null, planItems?: readonly PlanItem[]) {
   if (team.enabled === false) return 'disabled';
   const isActing = Boolean(liveAction?.memberName.trim() && cleanActionText(liveAction.verbPhrase));
   if (isActing || (team.busyMemberCount ?? 0) > 0) return 'running';
@@ -38,7 +38,7 @@ function statusOf(team: Team, liveAction?: LiveAction, planItems?: readonly Plan
 
 export function deriveTeamStatus(
   team: Team,
-  liveAction?: LiveAction,
+  liveAction?: LiveAction | null,
   planItems?: readonly PlanItem[],
 ): TeamBoardStatus {
   const status = statusOf(team, liveAction, planItems);

@@ -81,18 +81,18 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const waitingSessions = useStore(projectUnreadStore.waitingSessions);
   const { asks } = useWorkTexts();
   const unreadLanes = useStore(projectUnreadStore.unreadLanes).get(team.id);
-  useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
+  // Tells also which conversation is the present one.
+  const pages = useStore(groupLiveStore.paginationByOwner);
   return (
     <RailSection label={texts.members} testid="team-agents-section">
       {members.length === 0 && <p className="px-item-gap text-muted-foreground text-xs">{texts.noMembers}</p>}
       {members.map((member) => {
         const { agentId = '', isLead = false, title = '' } = member;
         const { name, avatar, isExecuting } = faceOf(member);
+        const ownerKey = isLead ? PRINCIPAL : member.id;
         const sessions = lists.get(agentId) ?? [];
         // A conversation that has just begun may not be listed yet.
-        const currentId =
-          groupLiveStore.activeSessionIdFor(isLead ? PRINCIPAL : member.id) ??
-          findMainSession(sessions)?.sessionId;
+        const currentId = groupLiveStore.activeSessionIdFor(ownerKey) ?? findMainSession(sessions)?.sessionId;
         const isEarlier = ({ role, sessionId, hasMessages }: TeamAgentSession) =>
           role === 'main' && sessionId !== currentId && hasMessages !== false;
         const topics = sessions.filter(
@@ -105,7 +105,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && hasOthers;
         const isAsking =
-          questions[isLead ? PRINCIPAL : member.id] ||
+          questions[ownerKey] ||
           (!isExpanded && topics.some(({ sessionId }) => waitingSessions.has(sessionId)));
         // Below a job or connector the session has a row of its own.
         const holdsShown =
@@ -143,7 +143,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 {post && <span className="min-w-none flex-1 basis-icon-hero truncate text-2xs">{post}</span>}
               </span>
               <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id) === true} />
-              {isBusy && (
+              {isBusy && (isAsking || pages[ownerKey]?.isRead !== false) && (
                 <span
                   data-testid={`member-busy-${agentId}`}
                   className="shrink-0 text-2xs text-warning-foreground-aa"

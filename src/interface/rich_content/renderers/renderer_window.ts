@@ -13,6 +13,7 @@ import {
   onPluginRendererPayload,
 } from '../../data/window_operations';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { getRendererCatalog, setRendererCatalog } from '../../stores/renderer_catalog';
 import { toRendererTarget } from '../entities/preview_target';
 import { readTarget } from './renderer_protocol';
@@ -64,10 +65,11 @@ export function targetOfHash(hash: string): RendererTarget | null {
 /** What a window of its own shows: the latest that the host hands it. */
 export function createRendererWindow(client: RendererWindowClient) {
   const state = map<RendererWindowState>({ target: null, title: '', isLoading: false });
+  const repeats = createReadRepeats(state, () => loadRenderers(state.get().target?.spaceId));
 
   async function loadRenderers(spaceId?: string): Promise<void> {
     state.setKey('isLoading', true);
-    await client.loadRenderers(spaceId).catch(() => {}); // Then nothing matches, and the page says so.
+    await client.loadRenderers(spaceId).then(repeats.end, repeats.noteFailure);
     state.setKey('isLoading', false);
   }
 

@@ -61,7 +61,8 @@ function open(waitingSessionIds: readonly string[] = []) {
 const MOE_WAITS = { memberName: 'Moe', verbPhrase: '等待你的审批' };
 
 it('names whoever waits for the user in a session that no screen shows, until the user has decided', async () => {
-  const { hear, shown } = open();
+  const { actions, hear, shown } = open();
+  await actions.readWaiting();
   hear('job', 'turn_started');
   hear('job', 'turn_suspended_for_approval');
   await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
@@ -84,7 +85,8 @@ it('names whoever waits in the end, however often the sessions could not be read
   fail(2);
   await actions.readWaiting();
   await vi.advanceTimersByTimeAsync(2000);
-  expect(shown()).toEqual([undefined, []]);
+  // Nobody knows yet whether somebody does something.
+  expect(shown()).toEqual([null, []]);
   await vi.advanceTimersByTimeAsync(4000);
   expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]);
   vi.useRealTimers();

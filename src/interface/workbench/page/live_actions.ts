@@ -48,7 +48,10 @@ export function createLiveActions(surroundings: Surroundings) {
   });
   /** By session, the latest last: who is done leaves the others at work. */
   const bySession = new Map<string, Activity>();
-  const actions = atom<Readonly<Record<string, LiveAction>>>({});
+  /** Null where nobody has told yet. */
+  const actions = atom<Readonly<Record<string, LiveAction | null>>>({});
+  let areApprovalsRead = false;
+  let areSeatsFound = true;
 
   function publish(): void {
     const known = [...bySession].flatMap(([sessionId, activity]) => {
@@ -71,20 +74,29 @@ export function createLiveActions(surroundings: Surroundings) {
           assigneeDisplayName(assignee, team, getProfiles(), catalogue.experts.get());
         return [team.id, { memberName: name, verbPhrase: activity.verbPhrase }];
       });
-    actions.set(keepSameEntries(actions.get(), Object.fromEntries(latest)));
+    const isKnown = areApprovalsRead && areSeatsFound;
+    const untold = isKnown ? [] : catalogue.teams.get().map(({ id }): [string, null] => [id, null]);
+    actions.set(keepSameEntries(actions.get(), Object.fromEntries([...untold, ...latest])));
+  }
+
+  /** Answers whether the session is new. */
+  function note(sessionId: string, activity: Activity): boolean {
+    const isNew = !bySession.delete(sessionId);
+    bySession.set(sessionId, activity);
+    return isNew;
   }
 
   function begin(sessionId: string, activity: Activity): void {
-    const isNew = !bySession.delete(sessionId);
-    bySession.set(sessionId, activity);
+    const isNew = note(sessionId, activity);
     publish();
     if (isNew && !seats.seatOf(sessionId)) void findSeats();
   }
 
   async function findSeats(): Promise<void> {
     const unplaced = [...bySession.keys()].filter((sessionId) => !seats.seatOf(sessionId));
-    const isKnown = await Promise.all(unplaced.map(seats.lookFor));
-    if (isKnown.every(Boolean)) seatRepeats.end();
+    const answers = await Promise.all(unplaced.map(seats.lookFor));
+    areSeatsFound = answers.every(Boolean);
+    if (areSeatsFound) seatRepeats.end();
     else seatRepeats.noteFailure();
     publish();
   }
@@ -107,14 +119,17 @@ export function createLiveActions(surroundings: Surroundings) {
     else repeats.noteFailure();
     for (const { sessionId } of approvals ?? []) {
       const nobody = { memberName: '', memberId: '' };
-      if (sessionId) begin(sessionId, { ...nobody, verbPhrase: waitingPhrase(), isWaiting: true });
+      if (sessionId) note(sessionId, { ...nobody, verbPhrase: waitingPhrase(), isWaiting: true });
     }
+    await findSeats();
+    areApprovalsRead = approvals !== null;
+    publish();
   }
 
   return {
     liveActionsByTeamId: readonlyType(actions),
-    /** The names of groups and agents may come later than what they do. */
-    nameAnew: publish,
+    /** The groups and the names of agents may come later than what they do. */
+    publish,
     forgetTeam: (teamId: string) => endWhere((sessionId) => seats.seatOf(sessionId)?.teamId === teamId),
     readWaiting,
     /** Nobody has told of the ends of turns while the daemon was away. */

@@ -235,7 +235,9 @@ export function createWorkPageController(spaceId: string) {
         projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
-        ...[store.profiles, catalogue.experts].map((named) => named.listen(liveActions.nameAnew)),
+        ...[catalogue.teams, catalogue.experts, store.profiles].map((known) =>
+          known.subscribe(liveActions.publish),
+        ),
         onProjectEventChanged(followProjectEvent),
         onDaemonReconnected(() => {
           void liveActions.readAnew();
