@@ -289,6 +289,7 @@ export class AgentVoice {
       decision,
       this.turn.emit('turn_suspended_for_approval', notice),
     ]);
+    part.approval = { approvalId, reason, decision: isApproved ? 'approved' : 'denied' };
     return isApproved;
   }
 

@@ -26,6 +26,8 @@ export type OrderedPart =
       status: 'running' | 'success' | 'error' | 'canceled';
       error?: string;
       durationMs?: number;
+      /** What the user was asked before it ran, and has answered. */
+      approval?: { approvalId: string; reason: string; decision: 'approved' | 'denied' };
       /** How the model's service named the call, and what it sent along and may want back. */
       made?: MadeCall;
     }

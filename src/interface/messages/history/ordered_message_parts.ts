@@ -1,8 +1,13 @@
-import { textOf } from '../../../shared/api/json_record';
+import { recordOf, textOf } from '../../../shared/api/json_record';
 import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { formatMessage } from '../../texts/message_formatter';
-import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import {
+  type MessagePart,
+  type MessagePartState,
+  makeMessagePart,
+  type ToolCallPart,
+} from '../records/chat_message';
 import type { OrderedPart } from './history_message';
 import { cutToolText, type ToolResultIndex } from './tool_results';
 
@@ -30,7 +35,7 @@ export function buildOrderedMessageParts(
       case 'image':
         return [buildImage(part, position, idOf('img'))];
       case 'tool':
-        return [buildToolCall(part, position, idPrefix, options)];
+        return withDecision(buildToolCall(part, position, idPrefix, options), part);
       case 'status':
         return [buildStatus(part, idOf('status'))];
       default:
@@ -78,7 +83,7 @@ function buildToolCall(
   position: number,
   idPrefix: string,
   options: OrderedPartsOptions,
-): MessagePart {
+): ToolCallPart {
   const callId = textOf(part, 'callId').trim() || `call_${position}`;
   const indexed = options.toolResultByCallId?.get(callId);
   const own = textOrJson(part.output ?? part.resultText);
@@ -99,6 +104,26 @@ function buildToolCall(
     durationMs: finiteOrNull(part.durationMs) ?? undefined,
     truncated: result?.truncated || undefined,
   });
+}
+
+/** The call, and what the user has answered when he was asked about it. */
+function withDecision(call: ToolCallPart, { approval }: OrderedPart): MessagePart[] {
+  const answered = recordOf(approval);
+  const { decision } = answered;
+  if (decision !== 'approved' && decision !== 'denied') return [call];
+  const { callId, name, argumentsJson = '{}' } = call;
+  const question = makeMessagePart({
+    id: `${call.id}_appr`,
+    type: 'tool-approval',
+    state: decision,
+    callId,
+    approvalId: textOf(answered, 'approvalId') || callId,
+    approvalDecision: decision,
+    name,
+    argumentsJson,
+    reason: textOf(answered, 'reason') || null,
+  });
+  return [call, question];
 }
 
 function toolStateOf(

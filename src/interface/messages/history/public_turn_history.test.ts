@@ -52,7 +52,7 @@ it.each<[what: string, records: HistoryMessage[], outline: string[]]>([
         'canceled',
         { type: 'reasoning', text: 'hm' },
         { type: 'tool', callId: 'a', name: 'run', status: 'running' },
-        { type: 'tool', callId: 'b', name: 'run', output: { ok: 1 } },
+        { type: 'tool', callId: 'b', name: 'run', output: { ok: 1 }, approval: { decision: 'approved' } },
         { type: 'tool', callId: 'c', name: 'run', error: ' no ' },
         { type: 'status', text: ' ' },
         { type: 'status', status: 'failed' },
@@ -60,7 +60,7 @@ it.each<[what: string, records: HistoryMessage[], outline: string[]]>([
       ),
     ],
     [
-      'assistant, error, reasoning done hm, tool-call canceled run, tool-call success {"ok":1}, tool-call error no, status canceled 已停止, error error 生成失败',
+      'assistant, error, reasoning done hm, tool-call canceled run, tool-call success {"ok":1}, tool-approval approved run, tool-call error no, status canceled 已停止, error error 生成失败',
     ],
   ],
   [

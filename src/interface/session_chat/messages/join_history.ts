@@ -108,9 +108,9 @@ const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']
     const call = told.filter(isToolCall).find((each) => callId === each.callId);
     if (!call) return part;
     const hasArguments = part.argumentsJson && part.argumentsJson !== '{}';
-    const decided = told.filter(
-      (each) => each.type === 'tool-approval' && each.callId === callId && each.approvalDecision,
-    );
+    const isDecision = (each: MessagePart) =>
+      each.type === 'tool-approval' && each.callId === callId && Boolean(each.approvalDecision);
+    const decided = parts.some(isDecision) ? [] : told.filter(isDecision);
     return [
       {
         ...part,
