@@ -137,18 +137,19 @@ export function ModelMenuList(props: ModelMenuListProps) {
     search,
     direct.findIndex(({ isCurrent }) => isCurrent),
   );
-  // Enter alone changes nothing: the present entry is highlighted, or else the first that is found.
-  const [highlightedFirst] = useState(
+  // Enter alone changes nothing: at first the present entry is highlighted, and none where it doesn't show.
+  const [presentId] = useState(
     () =>
-      followDefault.find(({ isCurrent }) => isCurrent)?.testId ??
-      groups.filter(({ isCurrent }) => isCurrent).map(groupIdOf)[0] ??
-      direct.filter(({ isCurrent }) => isCurrent).map(directIdOf)[0],
+      (menu.followDefault.isCurrent ? menu.followDefault.testId : undefined) ??
+      menu.groups.filter(({ isCurrent }) => isCurrent).map(groupIdOf)[0] ??
+      menu.direct.filter(({ isCurrent }) => isCurrent).map(directIdOf)[0] ??
+      'none',
   );
   const isSearching = search.trim() !== '';
   const hasGroups = groups.length > 0 || brokenGroup.length > 0;
   const isEmpty = followDefault.length === 0 && !hasGroups && direct.length === 0;
   return (
-    <Command shouldFilter={false} label={t('chat.selectModel')} defaultValue={highlightedFirst}>
+    <Command shouldFilter={false} label={t('chat.selectModel')} defaultValue={presentId}>
       {/* A field of its own: one whose text the list sets would have the first entry highlighted. */}
       <Command.Input asChild>
         <input
