@@ -95,6 +95,7 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
           <span className="flex text-muted-foreground">
             <MenuButton />
           </span>
+          <h1 className="sr-only">{texts.heading}</h1>
           <InAppBrowserTabBar screen={screen} onPageWanted={onPageWanted} />
         </div>
       )}

@@ -3,8 +3,8 @@ import { type RefCallback, useEffect, useState } from 'react';
 const CHOSEN = ':is([aria-selected="true"], [aria-current])';
 
 /**
- * For a row of tabs that may be longer than its place: a mouse wheel goes through it, and whenever `chosen` changes the
- * chosen one comes into sight.
+ * For a row of tabs that may be longer than its place: a mouse wheel goes through it, and whenever `chosen` or its place
+ * changes, the chosen one comes into sight.
  */
 export function useTabRow(chosen: string | null | undefined): RefCallback<HTMLElement> {
   const [row, setRow] = useState<HTMLElement | null>(null);
@@ -22,8 +22,14 @@ export function useTabRow(chosen: string | null | undefined): RefCallback<HTMLEl
   }, [row]);
   useEffect(() => {
     if (!row || !chosen) return;
-    const tab = [...row.children].find((child) => child.matches(`${CHOSEN}, :has(${CHOSEN})`));
-    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const showChosen = () => {
+      const tab = [...row.children].find((child) => child.matches(`${CHOSEN}, :has(${CHOSEN})`));
+      tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    };
+    showChosen();
+    const observer = new ResizeObserver(showChosen);
+    observer.observe(row);
+    return () => observer.disconnect();
   }, [row, chosen]);
   return setRow;
 }
