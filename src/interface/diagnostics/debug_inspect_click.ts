@@ -24,7 +24,7 @@ export function installDebugInspectClick(): () => void {
     const inspected = findInspected(event);
     if (!inspected) return;
     event.preventDefault();
-    event.stopImmediatePropagation();
+    event.stopPropagation();
     if (event.type === 'click') openDebugInspector(inspected);
   }
 

@@ -35,6 +35,8 @@ export function installMenuKeys(page: Window, open: () => void, isMac: boolean):
   const { signal } = listening;
   page.addEventListener('keydown', keys.press, { signal });
   page.addEventListener('keyup', keys.release, { signal });
-  for (const name of ['pointerdown', 'wheel', 'blur']) page.addEventListener(name, keys.forget, { signal });
+  // Also of clicks that somebody keeps for himself.
+  for (const name of ['pointerdown', 'wheel', 'blur'])
+    page.addEventListener(name, keys.forget, { signal, capture: true });
   return () => listening.abort();
 }
