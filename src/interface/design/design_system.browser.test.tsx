@@ -439,6 +439,7 @@ it('takes a form away with its page, and brings it back still unsaved', async ()
   draw(false);
   await expect.element(field).not.toBeInTheDocument();
   expect([getComputedStyle(document.body).pointerEvents, onClose.mock.calls]).toEqual(['auto', []]);
+  expect(unsavedWork.find()).toEqual(['Note']);
   draw(true);
   await field.click();
   await userEvent.keyboard('{Escape}');

@@ -24,6 +24,10 @@ export function FormDialog({
 }: FormDialogProps) {
   useSlowSaveNotice(isSaving);
   const title = useRef<HTMLHeadingElement>(null);
+  // The form keeps its name while it is out of sight with its page.
+  const [noteTitle] = useState(() => (heading: HTMLHeadingElement | null) => {
+    if (heading) title.current = heading;
+  });
   const isEdited = useRef(false);
   const [noteEdit] = useState(() => () => {
     isEdited.current = true;
@@ -42,7 +46,7 @@ export function FormDialog({
     <Dialog
       open={open}
       onOpenChange={() => isSaving || requestLeave()}
-      titleRef={title}
+      titleRef={noteTitle}
       onInput={({ target }: FormEvent) => {
         if (target instanceof Element && target.matches('textarea, input:not([type="search"])')) noteEdit();
       }}

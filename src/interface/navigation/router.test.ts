@@ -107,8 +107,8 @@ it('keeps the route until the user lets unsaved work go, whoever changes it', as
   expect(shown()).toEqual(['browser', {}, '#browser']);
 });
 
-it('asks about the work of a kept screen only when that shows something else', () => {
-  const { router, unsaved } = openWindow('#work?teamId=t1');
+it('asks about the work of a kept screen only when that shows something else, and leads there to keep it', async () => {
+  const { router, unsaved, shown } = openWindow('#work?teamId=t1');
   let isSaving = false;
   unsaved.report({
     area: 'work',
@@ -122,6 +122,9 @@ it('asks about the work of a kept screen only when that shows something else', (
   router.navigate('browser');
   router.navigate('work', { teamId: 't2' });
   expect([unsaved.question.get()?.names, router.currentRouteId.get()]).toEqual([['New member'], 'browser']);
+  unsaved.question.get()?.answer(false);
+  await Promise.resolve();
+  expect(shown()).toEqual(['work', { teamId: 't1' }, '#work?teamId=t1']);
   isSaving = true;
   router.navigate('work', { teamId: 't2' });
   expect(router.currentParams.get()).toEqual({ teamId: 't2' });

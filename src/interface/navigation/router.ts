@@ -83,10 +83,23 @@ export function createRouter({
     return unsaved.find(isLost);
   }
 
+  /** Where only the wanted screen has what the user keeps, that is shown as it was left. */
+  function keepWork(wanted: Route, stay: () => void): void {
+    const wantedId = toKeepAliveRouteId(wanted.id);
+    const params = wantedId === toKeepAliveRouteId(route.get().id) ? undefined : lastParams.get(wantedId);
+    if (!params || unsaved.find(({ area }) => area === 'page').length > 0) {
+      stay();
+      return;
+    }
+    address.hash = buildRouteHash(wanted.id, params);
+    adoptAddress();
+  }
+
   /** The address has changed without a word to the router; each change is told more than once. */
   function followAddress(): void {
     if (isAsking) return;
-    const lost = findLostWork(readAddress());
+    const next = readAddress();
+    const lost = findLostWork(next);
     if (lost.length === 0) {
       adoptAddress();
       return;
@@ -95,7 +108,7 @@ export function createRouter({
     void unsaved.ask(lost).then((isLeaving) => {
       isAsking = false;
       if (isLeaving) adoptAddress();
-      else returnToPlace();
+      else keepWork(next, returnToPlace);
     });
   }
 
@@ -108,9 +121,10 @@ export function createRouter({
       address.hash = buildRouteHash(id, params);
       adoptAddress();
     };
-    const lost = findLostWork({ id, params: target });
+    const wanted = { id, params: target };
+    const lost = findLostWork(wanted);
     if (lost.length === 0) go();
-    else void unsaved.ask(lost).then((isLeaving) => isLeaving && go());
+    else void unsaved.ask(lost).then((isLeaving) => (isLeaving ? go() : keepWork(wanted, () => {})));
   }
 
   function back(): void {
