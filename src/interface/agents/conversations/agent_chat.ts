@@ -2,11 +2,12 @@ import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { startChat, steerChat, stopChat } from '../../data/chat_operations';
 import { queueEnqueue } from '../../data/queue_operations';
 import { getPendingApprovals, getSessionHistory } from '../../data/session_operations';
+import { isOfUser } from '../../messages/records/message_reading';
 import type { ChatFailure } from '../../session_chat/chat_turns';
 import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
 import { createSessionChat } from '../../session_chat/session_chat';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
-import { type AgentsBanner, shortErrorText } from '../agents_banner';
+import { type AgentsBanner, type Banner, shortErrorText } from '../agents_banner';
 import { getAgentsTexts } from '../agents_texts';
 
 const failureTexts = {
@@ -43,6 +44,9 @@ export function createAgentChat({
   const error = atom('');
   let forgetNews = () => {};
 
+  /** What the banner says of a message that the daemon seems not to have. */
+  let unsent: Banner | null = null;
+
   const chat = createSessionChat({
     sessionId,
     projectId: agentId,
@@ -62,7 +66,10 @@ export function createAgentChat({
     requireSpace: () => spaceId,
     ensureSession: async () => sessionId,
     getModelName: () => null,
-    report: (failure, message) => banner.reportFailure(texts[failure], message),
+    report(failure, message) {
+      banner.reportFailure(texts[failure], message);
+      unsent = failure === 'start' ? banner.banner.get() : null;
+    },
     tell(news) {
       forgetNews = banner.show(getAgentsTexts()[news]);
     },
@@ -78,6 +85,13 @@ export function createAgentChat({
 
   // What the user was told of a turn doesn't hold for the next one.
   chat.isTurnRunning.listen(() => forgetNews());
+
+  chat.messages.listen((messages) => {
+    // The history may know of an answer after all.
+    if (!unsent || messages.findLast(isOfUser)?.failedReason !== undefined) return;
+    if (banner.banner.get() === unsent) banner.clear();
+    unsent = null;
+  });
 
   return {
     ...chat,
