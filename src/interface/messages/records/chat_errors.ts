@@ -62,6 +62,9 @@ export function formatChatErrorText(failure: ChatFailure, t: FormatMessage): str
 
 const codeIn = (text: string): string | null => /\[([A-Z0-9_]+)\]/.exec(text)?.[1] ?? null;
 
+/** The model that the daemon names between the code and its reason. */
+const modelIn = (text: string): string | undefined => /\[[A-Z0-9_]+\]\s*(\S.*?):\s/.exec(text)?.[1];
+
 export function classifyAssistantError(
   failure: ChatFailure,
   modelLabel: string | null,
@@ -73,7 +76,7 @@ export function classifyAssistantError(
     return {
       code,
       friendlyMessage: t('daemonAssistant.modelUnavailable', {
-        model: modelLabel?.trim() || t('common.unknown'),
+        model: modelLabel?.trim() || modelIn(rawError) || t('common.unknown'),
       }),
       rawError,
       action: 'open_model_settings',

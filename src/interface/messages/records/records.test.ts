@@ -76,6 +76,12 @@ it('offers the model settings for a model that cannot be had', () => {
     action: 'open_model_settings',
     actionLabel: 'daemonAssistant.openModelSettings',
   });
+  const named = classifyAssistantError(
+    '[MODEL_NOT_AVAILABLE] Home/qwen3:8b: No provider offers it.',
+    null,
+    t,
+  );
+  expect(named.friendlyMessage).toBe('daemonAssistant.modelUnavailable {"model":"Home/qwen3:8b"}');
   expect(classifyAssistantError('', null, t)).toEqual({
     code: null,
     friendlyMessage: 'Unknown assistant error',
