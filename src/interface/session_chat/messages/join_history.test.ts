@@ -118,6 +118,12 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['u_r Hi', 'a_r Hello error'],
   ],
   [
+    'takes the stored answer of a turn that has ended for a reason of its own',
+    [storedQuestion, { ...message('assistant', 'm2', 'Hell', turn), error: 'The daemon broke down' }],
+    [question, brokenOff],
+    ['u_r Hi', 'a_r Hell'],
+  ],
+  [
     'takes the stored answer that goes beyond where it broke off',
     [storedQuestion, message('assistant', 'm2', 'Hello there', turn)],
     [question, brokenOff],

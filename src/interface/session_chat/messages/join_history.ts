@@ -1,3 +1,4 @@
+import { isNonBlankText } from '../../../shared/api/json_value';
 import { cleanInboundUserText } from '../../messages/history/inbound_text';
 import { foldLateResults, isLateResult } from '../../messages/history/late_results';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
@@ -80,8 +81,14 @@ const isQuestion = (message: ChatMessage): boolean => isOfUser(message) && !isSt
 const hasError = ({ error, parts }: ChatMessage): boolean =>
   Boolean(error) || parts.some(({ type }) => type === 'error');
 
+const reasonsOf = ({ error, parts }: ChatMessage): string[] =>
+  [error, ...parts.map((part) => part.type === 'error' && part.errorText)].filter(isNonBlankText);
+
 /** The history has nothing to add to what the window knows of the answer, such as that it broke off here. */
 function tellsAll(own: ChatMessage, stored: ChatMessage): boolean {
+  // Other windows read what the daemon has kept, and so does the agent.
+  const known = reasonsOf(own);
+  if (!reasonsOf(stored).every((reason) => known.includes(reason))) return false;
   const rest = messageText(stored).length - messageText(own).length;
   if (rest !== 0) return rest < 0;
   if (hasError(own) !== hasError(stored)) return hasError(own);
