@@ -45,6 +45,8 @@ test('takes calls at the address of a connector, for that one only, and there ag
   const heard = [{ a: '1', b: 'c d' }, 'no JSON, a=b', { text: 'Hi' }];
   expect(await heardBy(quiet)).toEqual(heard);
 
+  // The second one waits for the end of the first one's turn, which never comes.
+  for (const text of ['silence', 'early']) await send(other, text);
   await daemon.kill();
   const occupant = createServer().listen(Number(new URL(address).port), '127.0.0.1');
   await once(occupant, 'listening');
@@ -52,10 +54,16 @@ test('takes calls at the address of a connector, for that one only, and there ag
   client = new DaemonClient(daemon);
   occupant.close();
   await expect.poll(() => send(other, '{"late":1}').catch(() => 0), PATIENCE).toBe(200);
-  expect([await heardBy(quiet), await heardBy(waking)]).toEqual([heard, [{ late: 1 }]]);
+  expect([await heardBy(quiet), await heardBy(waking)]).toEqual([heard, [{ late: 1 }, 'early', 'silence']]);
   const { session } = await post('connectors/session', { teamId, connectorId: waking.id });
   const { sessionId } = recordOf(session);
-  const history = () => client.call('GetSessionHistory', { sessionId, projectId: 'ada' });
-  await expect.poll(async () => JSON.stringify(await history()), PATIENCE).toContain('Waking');
+  const questions = async () => {
+    const { messages } = await client.call('GetSessionHistory', { sessionId, projectId: 'ada' });
+    const asked = listOf(messages)
+      .map(recordOf)
+      .filter(({ role }) => role === 'user');
+    return asked.map(({ content }) => /silence|early|late/.exec(String(content))?.[0]);
+  };
+  await expect.poll(questions, PATIENCE).toEqual(['silence', 'early', 'late']);
   await daemon.stop();
 });

@@ -5,6 +5,7 @@ import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { isSameSecret } from '../common/same_secret';
+import { readTarget } from '../models/choose_model';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { ConnectorStore } from './connector_store';
@@ -58,8 +59,12 @@ function receive(daemon: ConnectorParts, connectorId: string, payload: unknown):
     origin: { originSourceType: 'connector', originSourceId: connector.id } as const,
   };
   const agent = daemon.agents.require(session.projectId);
-  if (daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
+  const { frozen, frozenReason } = daemon.queues.state(session);
+  const isHeldBack = frozen && frozenReason !== 'turn_stopped';
+  if (isHeldBack || daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
   else startTurn(daemon, session, message, modelTargetOf(daemon.providers, agent));
+  // Nobody looks there after a failure: what has waited since then is read now, in its order.
+  if (isHeldBack) daemon.queues.resume(session, readTarget({}));
   const trace = { traceSessionId: session.sessionId, traceAgentId: agent.id };
   daemon.connectors.note(connector, { ...event, ...trace });
 }

@@ -3,7 +3,7 @@ import type { Agent } from '../../shared/api/agent_records';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { SessionHistoryInput } from '../../shared/api/sessions/types';
+import { RELAYED_REQUEST_PREFIX, type SessionHistoryInput } from '../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import type { AnyPart } from '../messages/testing/any_part';
@@ -333,6 +333,22 @@ it('tells an empty conversation from one that is still being read', async () => 
   expect(store.paginationByOwner.get().principal?.isRead).toBe(true);
   store.reset('space', otherTeam);
   expect(store.isListed.get()).toBe(false);
+});
+
+it('takes no turn for running in a conversation that is opened after the daemon has died', () => {
+  const openJob = (sessionId: string) => {
+    bridge.push('onChatStreamEvent', {
+      sessionId,
+      requestId: RELAYED_REQUEST_PREFIX + sessionId,
+      type: 'event',
+      event: { eventType: 'turn_started', turnId: 't' },
+    });
+    return () => store.openSession(sessionId, 'press', { id: 'm1', agentId: 'ada' }).isTurnRunning.get();
+  };
+  const isRunning = openJob('job')();
+  const isOtherRunning = openJob('other job');
+  reconnect();
+  expect([isRunning, isOtherRunning()]).toEqual([true, false]);
 });
 
 it('names agents in the calls of a conversation that was read before them', async () => {

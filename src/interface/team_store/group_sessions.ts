@@ -145,6 +145,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
 
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
+      unclaimed.clear();
       for (const { conversation } of state.sessions.values()) conversation.breakOff();
     },
 
