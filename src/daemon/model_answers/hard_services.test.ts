@@ -331,23 +331,19 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
 });
 
+const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');
+const say = (text: string) => `{"choices":[{"delta":{"content":"${text}"}}]}`;
+
 test.each([
-  ['without a reason for its end', ['{"choices":[{"delta":{"content":"Yes"}}]}', '[DONE]']],
+  ['in one piece', '{\n  "choices": [{ "message": { "content": "Yes" }, "finish_reason": "stop" }]\n}'],
+  ['without a reason for its end', events(say('Yes'), '[DONE]')],
   [
     'whose last chunk has no choices',
-    ['{"choices":[{"delta":{"content":"Yes"}}]}', '{"usage":{"prompt_tokens":9,"completion_tokens":1}}'],
+    events(say('Yes'), '{"usage":{"prompt_tokens":9,"completion_tokens":1}}'),
   ],
-  [
-    'whose thoughts only have an end',
-    [
-      ...['Hm', 'm</think>\\n\\nYes'].map((content) => `{"choices":[{"delta":{"content":"${content}"}}]}`),
-      '[DONE]',
-    ],
-  ],
-])('an answer %s is read as what it is', async (_case, frames) => {
-  await addOddService((response) =>
-    response.writeHead(200).end(frames.map((data) => `data: ${data}\n\n`).join('')),
-  );
+  ['whose thoughts only have an end', events(say('Hm'), say('m</think>\\n\\nYes'), '[DONE]')],
+])('an answer %s is read as what it is', async (_case, body) => {
+  await addOddService((response) => response.writeHead(200).end(body));
   const session = await openSession();
   await chat(session, 'Odd', 'Hello');
   const { messages } = await client.call('GetSessionHistory', session);

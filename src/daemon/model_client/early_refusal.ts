@@ -1,3 +1,4 @@
+import { parseRecord } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { plainReason, reasonIn } from './service_reason';
 
@@ -34,7 +35,8 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
       hear('\n');
       // What is left of it without the fields of events.
       const text = start?.replace(/^(event|id|retry|):.*$/gm, '') ?? '';
-      refuse(reasonIn(text) || plainReason(text));
+      // Some services answer in one piece, whatever they were asked.
+      if (!parseRecord(text)?.choices) refuse(reasonIn(text) || plainReason(text));
     },
   });
   return body.pipeThrough(listener);

@@ -53,6 +53,8 @@ export function tidyChunks(
   let reason: unknown;
   /** What a service counts in the end, or its mark for the end, says that the answer is whole. */
   let hasEnded = false;
+  /** All that has come, as long as there was no event; null from then on. */
+  let whole: string | null = '';
 
   function tidy(data: string): object[] {
     if (data === END) {
@@ -86,10 +88,20 @@ export function tidyChunks(
     ];
   }
 
-  const readLine = (line: string): object[] => {
+  function readLine(line: string): object[] {
     const [, data] = /^data:\s*(.*?)\s*$/.exec(line) ?? [];
+    if (data) whole = null;
+    else if (whole !== null) whole += line;
     return data ? tidy(data) : [];
-  };
+  }
+
+  /** An answer in one piece has in its message what the others have in their chunks. */
+  function readWhole(): object[] {
+    const answer = parseRecord(whole ?? '');
+    const choices = recordsOf(answer?.choices).map((choice) => ({ ...choice, delta: choice.message }));
+    return choices.length > 0 ? tidy(JSON.stringify({ ...answer, choices })) : [];
+  }
+
   const write = (chunks: readonly object[], controller: TransformStreamDefaultController<Uint8Array>) => {
     for (const chunk of chunks) controller.enqueue(encoder.encode(`data: ${JSON.stringify(chunk)}\n\n`));
   };
@@ -102,6 +114,7 @@ export function tidyChunks(
     },
     flush(controller) {
       write(readLine(rest), controller);
+      write(readWhole(), controller);
       write(end(), controller);
     },
   });
