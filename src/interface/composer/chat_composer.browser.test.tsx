@@ -243,7 +243,7 @@ describe('attachments', () => {
     expect(draft()).toBe('see [i]@a.png now');
   });
 
-  it('keep lines, pasted text and whole selections as text', async () => {
+  it('keep lines, pasted text and whole selections, also those that are cut and pasted', async () => {
     await show({ parts: [text('a'), image('i')] });
     await sendKey('{Control>}{End}{/Control}x{Shift>}{Enter}{/Shift}');
     await sendKey('y{Backspace}{Backspace}z');
@@ -252,6 +252,12 @@ describe('attachments', () => {
     await sendKey('{Control>}a{/Control}');
     await userEvent.cut();
     expect(draft()).toBe('');
+    await userEvent.paste();
+    expect(draft()).toBe('a[i]xz');
+    await userEvent.paste();
+    expect(draft()).toBe('a[i]xzaxz');
+    // Another conversation can't use the attachment.
+    editor.adopt([], 'other');
     await userEvent.paste();
     expect(draft()).toBe('axz');
   });

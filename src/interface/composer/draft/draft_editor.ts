@@ -8,6 +8,7 @@ import {
   type DraftPart,
   insertDraftPartsAt,
   isAttachmentDraftPart,
+  mergeAdjacentTextParts,
   normalizeComposerDraftParts,
   removeDraftPartAt,
   textParts,
@@ -87,6 +88,7 @@ export function createDraftEditor(
   let field: DraftField | null = null;
   let wantedCaret: WantedCaret | null = null;
   let composedFrom: Draft | null = null;
+  let copied: { id: string; parts: DraftPart[]; conversation: string } | null = null;
 
   const updateKind = (parts: Draft) => {
     if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart));
@@ -124,6 +126,12 @@ export function createDraftEditor(
 
   const noteTyping = () => typing.set(typing.get() + 1);
 
+  function replace(start: number, end: number, added: Draft, kind: EditKind): void {
+    const parts = replaceDraftRange(draft.get(), start, end, added);
+    commit(parts, kind, { place: start + draftLength(added), takesFocus: true });
+    noteTyping();
+  }
+
   function insertAt(mark: Mark, parts: DraftPart[]): void {
     if (parts.length === 0) return;
     if (mark.conversation !== conversation) {
@@ -160,8 +168,10 @@ export function createDraftEditor(
      */
     adopt(parts: Draft, nowShown: string, goesOn = false): void {
       const before = draft.get();
-      if (goesOn)
+      if (goesOn) {
         for (const mark of marks) if (mark.conversation === conversation) mark.conversation = nowShown;
+        if (copied?.conversation === conversation) copied.conversation = nowShown;
+      }
       const isSame = goesOn || conversation === nowShown;
       conversation = nowShown;
       const change = changeBetween(before, parts);
@@ -189,10 +199,26 @@ export function createDraftEditor(
     },
 
     /** Puts a text in the place of a range, attachments in it included. */
-    replaceRange(start: number, end: number, text: string, kind: EditKind): void {
-      const parts = replaceDraftRange(draft.get(), start, end, textParts(text));
-      commit(parts, kind, { place: start + text.length, takesFocus: true });
-      noteTyping();
+    replaceRange: (start: number, end: number, text: string, kind: EditKind) =>
+      replace(start, end, textParts(text), kind),
+
+    /** Keeps what the clipboard can't hold; answers the id to paste it by. */
+    keepCopy(parts: DraftPart[]): string {
+      copied = { id: crypto.randomUUID(), parts, conversation };
+      return copied.id;
+    },
+
+    /** Answers whether it was there for this conversation: another one can't use its attachments. */
+    pasteCopy(id: string, start: number, end: number): boolean {
+      if (copied?.id !== id || copied.conversation !== conversation) return false;
+      const others = new Set(
+        replaceDraftRange(draft.get(), start, end, [])
+          .filter(isAttachmentDraftPart)
+          .map((part) => part.attachmentId),
+      );
+      const isNew = (part: DraftPart) => part.type === 'text' || !others.has(part.attachmentId);
+      replace(start, end, mergeAdjacentTextParts(copied.parts.filter(isNew)), 'other');
+      return true;
     },
 
     setText,

@@ -6,7 +6,7 @@ import {
   type FieldKeeper,
   isComposingKey,
   mayTakeFocus,
-  pasteFilesOf,
+  paste,
   undoByInput,
   undoByKey,
 } from './text_fields';
@@ -29,6 +29,8 @@ export function connectPlainField(
     const missed = changeBetween(shown, editor.draft.get());
     return missed ? movePlace(element.selectionStart, missed) : element.selectionStart;
   }
+
+  const selection = () => ({ start: element.selectionStart, end: element.selectionEnd });
 
   function draw(): void {
     const parts = editor.draft.get();
@@ -55,7 +57,7 @@ export function connectPlainField(
 
   element.addEventListener('input', read, options);
   element.addEventListener('beforeinput', (event) => undoByInput(event, editor), options);
-  element.addEventListener('paste', (event) => pasteFilesOf(event, keeper), options);
+  element.addEventListener('paste', (event) => paste(event, { editor, keeper, selection }), options);
   element.addEventListener(
     'keydown',
     (event) => {

@@ -1,5 +1,5 @@
 import type { DraftEditor } from './draft_editor';
-import { composerDraftText, type Draft, isAttachmentDraftPart } from './draft_parts';
+import { type Draft, isAttachmentDraftPart } from './draft_parts';
 import { changeBetween, draftLength, movePlace, sliceDraft } from './draft_places';
 import { createRichDraftView, type RichDraftView, withoutFiller } from './rich_draft_view';
 import {
@@ -7,9 +7,10 @@ import {
   type FieldKeeper,
   isComposingKey,
   mayTakeFocus,
-  pasteFilesOf,
+  paste,
   undoByInput,
   undoByKey,
+  writeCopy,
 } from './text_fields';
 
 export interface RichField {
@@ -156,7 +157,7 @@ export function connectRichField(
     const { start, end } = selection();
     if (start === end) return;
     event.preventDefault();
-    event.clipboardData?.setData('text/plain', composerDraftText(sliceDraft(shown, start, end)));
+    writeCopy(event, sliceDraft(shown, start, end), editor);
     if (event.type === 'cut') editor.replaceRange(start, end, '', 'other');
   }
 
@@ -205,7 +206,7 @@ export function connectRichField(
   // By keyboard or by a screen the browser would put the caret at the start; a click sets it after this.
   element.addEventListener('focus', () => setCaret(lastCaret), options);
   element.addEventListener('focusout', rememberCaret, options);
-  element.addEventListener('paste', (event) => pasteFilesOf(event, keeper), options);
+  element.addEventListener('paste', (event) => paste(event, { editor, keeper, selection }), options);
   element.addEventListener('keydown', pressKey, options);
   const stopDrawing = editor.draft.listen(draw);
   const detach = editor.attachField({ caret, focus: () => element.focus() });

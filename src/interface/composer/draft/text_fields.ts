@@ -1,6 +1,7 @@
 import { isEditableTarget } from '../../design/editable_target';
 import type { DraftEditor } from './draft_editor';
 import type { EditKind } from './draft_history';
+import { composerDraftText, type DraftPart, isAttachmentDraftPart } from './draft_parts';
 
 /** What the composer around a field does with what the field leaves to it. */
 export interface FieldKeeper {
@@ -48,11 +49,33 @@ export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
   return true;
 }
 
+/** Beside the text that everybody can paste. */
+const COPY_ID = 'application/x-composer-copy';
+
+/** Attachments that were cut or copied come back with the text around them. */
+export function writeCopy({ clipboardData }: ClipboardEvent, parts: DraftPart[], editor: DraftEditor): void {
+  clipboardData?.setData('text/plain', composerDraftText(parts));
+  if (parts.some(isAttachmentDraftPart)) clipboardData?.setData(COPY_ID, editor.keepCopy(parts));
+}
+
+interface PasteTarget {
+  editor: DraftEditor;
+  keeper: FieldKeeper;
+  selection(): { start: number; end: number };
+}
+
+/** Leaves texts to the field. */
+export function paste(event: ClipboardEvent, { editor, keeper, selection }: PasteTarget): void {
+  const { start, end } = selection();
+  if (editor.pasteCopy(event.clipboardData?.getData(COPY_ID) ?? '', start, end)) event.preventDefault();
+  else pasteFilesOf(event, keeper);
+}
+
 /** What a file manager writes beside the files that it copies. */
 const isTextOfFiles = (text: string, files: readonly File[]) =>
   text.split(/\r?\n/).every((line) => line.trim() === '' || files.some(({ name }) => line.endsWith(name)));
 
-export function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
+function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
   const { files, items } = event.clipboardData ?? {};
   const pasted = files?.length
     ? [...files]
