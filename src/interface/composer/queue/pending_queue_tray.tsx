@@ -29,7 +29,14 @@ const modeKeys = {
   merge: 'chat.queueMerge',
 } as const;
 
-function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy: boolean }) {
+interface EditRowProps {
+  tray: QueueTray;
+  queueItemId: string;
+  text: string;
+  isBusy: boolean;
+}
+
+function EditRow({ tray, queueItemId, text, isBusy }: EditRowProps) {
   const t = useMessages();
   const [first] = useState(text);
   const { requestLeave, question } = useLeaveQuestion({
@@ -37,6 +44,10 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
     hasChanges: () => text !== first,
     leave: tray.cancelEdit,
   });
+  async function save() {
+    await tray.saveEdit();
+    handFocusTo(`pending-queue-edit-${queueItemId}`, 'pending-queue-edit-input', 'pending-queue-toggle');
+  }
   return (
     <div className="flex items-center gap-item-gap">
       <Textarea
@@ -52,18 +63,13 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
         data-testid="pending-queue-edit-input"
         onKeyDown={(event) => {
           if (isComposingKey(event.nativeEvent)) return;
-          if (event.key === 'Enter' && !event.shiftKey) tray.saveEdit();
+          if (event.key === 'Enter' && !event.shiftKey) save();
           else if (event.key === 'Escape') requestLeave();
           else return;
           event.preventDefault();
         }}
       />
-      <Button
-        size="xs"
-        testid="pending-queue-edit-save"
-        disabled={isBusy || !text.trim()}
-        onClick={tray.saveEdit}
-      >
+      <Button size="xs" testid="pending-queue-edit-save" disabled={isBusy || !text.trim()} onClick={save}>
         {t('chat.queueEditSave')}
       </Button>
       <Button
@@ -139,6 +145,11 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen, onEmptied }: Que
       onClick={onClick}
     />
   );
+  async function move(step: 1 | -1) {
+    await tray.move(index, step);
+    const [way, back] = step < 0 ? ['up', 'down'] : ['down', 'up'];
+    handFocusTo(`pending-queue-${way}-${queueItemId}`, `pending-queue-${back}-${queueItemId}`);
+  }
   async function remove() {
     const neighbours = [items[index + 1], items[index - 1]];
     await tray.remove(item);
@@ -174,9 +185,9 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen, onEmptied }: Que
         )}
         <span className={mergeClasses('grid shrink-0', items.length > 1 ? 'grid-cols-4' : 'grid-cols-2')}>
           {items[index - 1]?.status === 'pending' &&
-            button(ArrowUp, 'up', 'chat.queueMoveUp', () => tray.move(index, -1), 'col-start-1')}
+            button(ArrowUp, 'up', 'chat.queueMoveUp', () => move(-1), 'col-start-1')}
           {index < items.length - 1 &&
-            button(ArrowDown, 'down', 'chat.queueMoveDown', () => tray.move(index, 1), 'col-start-2')}
+            button(ArrowDown, 'down', 'chat.queueMoveDown', () => move(1), 'col-start-2')}
           {button(Pencil, 'edit', 'chat.queueEdit', () => tray.startEdit(item), '-col-start-3')}
           {button(Trash2, 'cancel', 'chat.queueDelete', remove)}
         </span>
@@ -303,7 +314,12 @@ export function PendingQueueTray({
                 data-queue-status={item.status}
               >
                 {edit?.queueItemId === item.queueItemId ? (
-                  <EditRow tray={tray} text={edit?.text ?? ''} isBusy={isBusy} />
+                  <EditRow
+                    tray={tray}
+                    queueItemId={item.queueItemId ?? ''}
+                    text={edit?.text ?? ''}
+                    isBusy={isBusy}
+                  />
                 ) : (
                   <QueueRow
                     tray={tray}
