@@ -101,7 +101,7 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
   ]);
   expect(simple.at(-2)).toMatchObject({
     eventType: 'turn_completed',
-    contextUsage: { usedTokens: 1234, provenance: 'accurate' },
+    contextUsage: { usedTokens: 1234, provenance: 'estimated' },
   });
   expect(await client.call('GetUsageBreakdown', { modelId: 'simple' })).toMatchObject({
     byModel: [{ providerName: 'Local', inputTokens: 1200, outputTokens: 34, cacheHitRate: 0.25 }],

@@ -77,13 +77,13 @@ export function measureContext(
   };
   const counted = findCount(messages, compaction?.createdAtUnixMs ?? 0);
   const counts = counted ? fitShares(shares, counted.tokens + textTokens(counted.since) + drafted) : shares;
-  const isExact = counted !== null && counted.since.length === 0 && drafted === 0;
   return {
     capacityTokens: model.maxContextTokens,
     usedTokens: sum(Object.values(counts)),
     reservedOutputTokens: model.maxOutputTokens,
     breakdown: Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, { count }])),
-    provenance: isExact ? 'accurate' : 'estimated',
+    // Also after the service's own count: a request that is too long is compacted, not refused.
+    provenance: 'estimated',
     calculationMethod: counted ? 'service' : 'characters',
     owner: { providerName: model.providerInstanceId, modelId: model.modelId },
   };

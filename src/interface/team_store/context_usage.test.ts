@@ -14,4 +14,5 @@ it.each([
   const stats = computeContextUsage(records, { agentId: 'a', sessionId: 's' }, () => capacity);
   const { system, history, tools, other } = stats?.breakdown ?? {};
   expect([system, history, tools, other].map((share) => share?.count)).toEqual(counts);
+  expect(stats?.provenance).toBe('estimated');
 });

@@ -56,10 +56,13 @@ export function computeContextUsage(
   const share = (count = 0) => ({ count, provenance: 'reported' });
   const providerName = textOf(metadata, 'providerName') || DEFAULT_PROVIDER;
   const modelId = textOf(metadata, 'modelId') || agent?.model || DEFAULT_MODEL;
+  const capacity = findCapacity(providerName, modelId);
+  const fits = usedTokens <= capacity.capacityTokens - capacity.reservedOutputTokens;
   return {
-    ...findCapacity(providerName, modelId),
+    ...capacity,
     usedTokens,
-    provenance: 'accurate',
+    // What doesn't fit is compacted before the next request.
+    provenance: fits ? 'accurate' : 'estimated',
     calculationMethod: 'turn_metadata',
     breakdown: {
       system: share(system),
