@@ -45,7 +45,7 @@ function Header({ screen, state }: ScreenProps) {
   return (
     <header
       data-testid="data-analytics-header"
-      className="flex shrink-0 flex-wrap items-center justify-between gap-x-panel gap-y-item-gap border-border-subtle border-b px-layout-pad pt-stack pb-card-gap"
+      className="scrollbar-gutter-stable flex shrink-0 flex-wrap items-center justify-between gap-x-panel gap-y-item-gap overflow-hidden border-border-subtle border-b px-layout-pad pt-stack pb-card-gap"
     >
       <h1 data-testid="data-analytics-title" className="sr-only">
         <ChartColumn aria-hidden />
