@@ -53,7 +53,9 @@ export function CapabilityEntryCard({ entry, fallbackName, children }: Capabilit
           <span className="select-text break-all font-mono text-2xs text-muted-foreground">{id}</span>
         )}
       </div>
-      {description !== '' && <p className="select-text text-muted-foreground text-xs">{description}</p>}
+      {description !== '' && (
+        <p className="select-text break-words text-muted-foreground text-xs">{description}</p>
+      )}
       {mountedNow && manifestEntry !== undefined && (
         <p className="flex items-start gap-stack text-success-foreground-aa text-xs">
           <CircleCheck aria-hidden className="mt-micro size-icon-2xs shrink-0" />

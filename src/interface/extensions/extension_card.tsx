@@ -51,7 +51,9 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
           </p>
         </div>
       </header>
-      <p className="line-clamp-3 text-muted-foreground text-sm">{description || texts.noDescription}</p>
+      <p className="line-clamp-3 break-words text-muted-foreground text-sm">
+        {description || texts.noDescription}
+      </p>
       <ul className="flex flex-wrap gap-item-gap-xs">
         {capabilityCounts(bundle).map(({ id, count }) => (
           <li

@@ -149,7 +149,7 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
             />
           </div>
         </div>
-        <p className="select-text text-sm">{description || texts.noDescription}</p>
+        <p className="select-text break-words text-sm">{description || texts.noDescription}</p>
         {counts.length > 0 && (
           <div data-testid="extension-detail-capability-badges" className="flex flex-wrap gap-item-gap-xs">
             {counts.map(({ id, count }) => (

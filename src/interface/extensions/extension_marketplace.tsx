@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
-import { type FormEvent, useMemo, useState } from 'react';
+import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { chooseProjectDirectory } from '../data/project_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
@@ -18,9 +18,16 @@ import { extensionsStore } from './extensions_store';
 /** For extensions that no catalogue lists. */
 function InstallFromSource() {
   const texts = useExtensionTexts();
-  const { running } = useStore(extensionActions.state);
+  const { running, outcome } = useStore(extensionActions.state);
   const [source, setSource] = useState('');
   useUnsavedWork({ getName: () => texts.installFromSource, hasChanges: () => source.trim() !== '' });
+
+  const isRefused = source !== '' && outcome?.isFailure === true && outcome.subject === source;
+  const form = useRef<HTMLFormElement>(null);
+  // What tells of the failure stands above the cards and moves them down.
+  useEffect(() => {
+    if (isRefused) form.current?.scrollIntoView({ block: 'nearest' });
+  }, [isRefused]);
 
   async function chooseFolder() {
     try {
@@ -32,10 +39,11 @@ function InstallFromSource() {
   }
   async function install(event: FormEvent) {
     event.preventDefault();
-    if (source.trim() !== '') await extensionActions.installFromSource(source);
+    if (source.trim() !== '' && (await extensionActions.installFromSource(source))) setSource('');
   }
   return (
     <form
+      ref={form}
       onSubmit={install}
       className="flex flex-col gap-card-gap rounded-xl border border-border-subtle bg-card p-panel shadow-sm"
     >
@@ -47,6 +55,7 @@ function InstallFromSource() {
         <Input
           className="min-w-preset flex-1 basis-files font-mono"
           aria-label={texts.sourceLabel}
+          aria-invalid={isRefused}
           placeholder={texts.sourcePlaceholder}
           spellCheck={false}
           disabled={running !== null}

@@ -16,10 +16,12 @@ interface ProjectFieldProps {
 export function ProjectField({ projects, projectId, testid, onChange }: ProjectFieldProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
+  // A group that is gone leaves the choice open again.
+  const isKnown = projects.some(({ id }) => id === projectId);
   const labels = projectOptionLabels(projects, t('project.unknown'));
   return (
     <FormField label={t('triggers.selectProject')} hint={projects.length === 0 && texts.noGroups}>
-      <Select value={projectId} disabled={projects.length === 0} onValueChange={onChange}>
+      <Select value={isKnown ? projectId : ''} disabled={projects.length === 0} onValueChange={onChange}>
         <SelectTrigger testid={testid} placeholder={t('triggers.selectProject')} />
         <SelectContent>
           {projects.map((project, index) => (
