@@ -59,11 +59,10 @@ function receive(daemon: ConnectorParts, connectorId: string, payload: unknown):
     origin: { originSourceType: 'connector', originSourceId: connector.id } as const,
   };
   const agent = daemon.agents.require(session.projectId);
-  const { frozen, frozenReason } = daemon.queues.state(session);
-  const isHeldBack = frozen && frozenReason !== 'turn_stopped';
+  const isHeldBack = daemon.queues.state(session).frozen;
   if (isHeldBack || daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
   else startTurn(daemon, session, message, modelTargetOf(daemon.providers, agent));
-  // Nobody looks there after a failure: what has waited since then is read now, in its order.
+  // Nobody looks there after a failure or a quit: what has waited since then is read now, in its order.
   if (isHeldBack) daemon.queues.resume(session, readTarget({}));
   const trace = { traceSessionId: session.sessionId, traceAgentId: agent.id };
   daemon.connectors.note(connector, { ...event, ...trace });
