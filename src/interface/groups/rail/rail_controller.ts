@@ -104,7 +104,7 @@ export function createRailController(surroundings: RailSurroundings) {
   const { client, getTeam, getConversation, showConversation, correctConversation, activeSessionIdFor } =
     surroundings;
   const teamId = getTeam().id;
-  const schedules = createRecordList({ zh: '定时任务', en: 'the scheduled jobs' }, () =>
+  const schedules = createRecordList({ zh: '定时任务', en: 'the scheduled tasks' }, () =>
     client.listTeamSchedules(teamId),
   );
   const connectors = createRecordList({ zh: '连接器', en: 'the connectors' }, () =>
