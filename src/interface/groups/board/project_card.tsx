@@ -88,15 +88,17 @@ function CardMenu({
 function RenameForm({ renameDraft, saving, onRenameDraft, onSaveRename, onCancelRename }: ProjectCardProps) {
   const texts = useBoardTexts();
   return (
-    <NameForm
-      label={texts.titleLabel}
-      maxLength={MAX_GROUP_TITLE_LENGTH}
-      isSaving={saving}
-      value={renameDraft}
-      onValueChange={onRenameDraft}
-      onConfirm={onSaveRename}
-      onCancel={onCancelRename}
-    />
+    <div className="min-w-none flex-1">
+      <NameForm
+        label={texts.titleLabel}
+        maxLength={MAX_GROUP_TITLE_LENGTH}
+        isSaving={saving}
+        value={renameDraft}
+        onValueChange={onRenameDraft}
+        onConfirm={onSaveRename}
+        onCancel={onCancelRename}
+      />
+    </div>
   );
 }
 

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ChevronDown, ChevronRight, Plus, Settings2, Users } from 'lucide-react';
-import { type DragEvent, useEffect, useLayoutEffect, useState } from 'react';
+import { type DragEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Agent } from '../../../shared/api/agent_records';
 import type { PlanItem, Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
@@ -11,6 +11,7 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { EmptyState } from '../../design/empty_state';
+import { handFocusTo } from '../../design/focus_handover';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, RetryLine } from '../../design/message_lines';
@@ -130,6 +131,13 @@ function Toolbar({ controller, cards, onCreate }: BoardPartProps & Pick<Overview
 function GroupManagement({ controller }: { controller: BoardController }) {
   const texts = useBoardTexts();
   const { newGroupName, isEditing } = useStore(controller.state);
+  const wasEditing = useRef(isEditing);
+  useEffect(() => {
+    // The button for the one goes with the other.
+    if (isEditing !== wasEditing.current)
+      handFocusTo('overview-board-edit-toggle', 'overview-group-manage-menu');
+    wasEditing.current = isEditing;
+  }, [isEditing]);
   if (newGroupName !== null) {
     return (
       <NameForm
@@ -373,7 +381,7 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
   return (
     <section
       aria-label={texts.overview}
-      className="@container flex h-full min-h-none flex-col gap-card-gap overflow-y-auto px-layout-pad py-panel"
+      className="@container scrollbar-gutter-stable flex h-full min-h-none flex-col gap-card-gap overflow-y-auto px-layout-pad py-panel"
     >
       <Toolbar controller={controller} cards={cards} onCreate={onCreate} />
       {error && <ErrorLine>{error}</ErrorLine>}

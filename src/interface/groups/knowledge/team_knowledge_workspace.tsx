@@ -341,7 +341,7 @@ function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: K
     >
       <div className="flex h-full min-h-none @3xl:flex-row flex-col">
         <Catalogue store={store} />
-        <div className="flex min-h-none min-w-none flex-1 flex-col overflow-y-auto px-layout-pad py-panel">
+        <div className="scrollbar-gutter-stable flex min-h-none min-w-none flex-1 flex-col overflow-y-auto px-layout-pad py-panel">
           <Document store={store} onOpenGoal={onOpenGoal} />
         </div>
       </div>

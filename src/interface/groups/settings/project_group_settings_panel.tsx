@@ -189,7 +189,7 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
     <section
       aria-label={texts.panel}
       data-testid="project-group-settings-panel"
-      className="@container h-full min-h-none overflow-y-auto px-layout-pad py-panel"
+      className="@container scrollbar-gutter-stable h-full min-h-none overflow-y-auto px-layout-pad py-panel"
     >
       <div className="mx-auto flex max-w-agent-content @3xl:flex-row flex-col gap-section">
         <SettingsRail settings={settings} section={section} onChoose={choose} />
