@@ -94,28 +94,32 @@ it('does not switch a trigger back on that another window has paused meanwhile',
   expect([toggleTrigger.mock.calls, controller.triggers.get().items]).toEqual([[], [paused]]);
 });
 
-it('changes single entries and tells how it went', async () => {
-  const listTriggers = async () => [
-    { id: 'a', name: 'One', enabled: true },
-    { id: 'b', name: 'Two', enabled: true },
-  ];
+it('changes single entries, tells how it went, and shows what came of a change whose answer got lost', async () => {
+  let stored = ['a', 'b', 'c'].map((id) => ({ id, enabled: true }));
   const { controller, said } = setUp({
-    listTriggers,
-    toggleTrigger: async () => ({ nextTriggerAtUnixMs: 7 }),
-    async deleteTrigger(id) {
-      if (id === 'a') throw new Error('busy');
+    listTriggers: async () => stored,
+    async toggleTrigger(toggledId) {
+      stored = stored.map(({ id, enabled }) => ({ id, enabled: enabled !== (id === toggledId) }));
+      return { nextTriggerAtUnixMs: 7 };
+    },
+    async deleteTrigger(deletedId) {
+      stored = stored.filter(({ id }) => id !== deletedId);
+      if (deletedId === 'c') throw new Error('lost');
     },
     createTrigger: () => Promise.reject(new Error('')),
   });
+  const items = () => controller.triggers.get().items;
   controller.reload();
-  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(2));
+  await vi.waitFor(() => expect(items()).toHaveLength(3));
 
   await controller.toggleTrigger({ id: 'a', enabled: true });
-  await controller.deleteTrigger('a');
   await controller.deleteTrigger('b');
-  expect(controller.triggers.get().items).toEqual([
-    { id: 'a', name: 'One', enabled: false, nextTriggerAtUnixMs: 7 },
+  expect(items()).toEqual([
+    { id: 'a', enabled: false, nextTriggerAtUnixMs: 7 },
+    { id: 'c', enabled: true },
   ]);
+  await controller.deleteTrigger('c');
+  await vi.waitFor(() => expect(items()).toEqual([{ id: 'a', enabled: false }]));
   expect(await controller.saveTrigger({ isEdit: false, data: expect.anything() })).toBe(false);
-  expect(said).toEqual(['! busy', 'triggers.deleteSuccess', '! triggers.saveFailed']);
+  expect(said).toEqual(['triggers.deleteSuccess', '! lost', '! triggers.saveFailed']);
 });

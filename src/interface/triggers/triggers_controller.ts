@@ -138,6 +138,9 @@ export function createTriggersController({
       await work();
     } catch (error) {
       notify.error(formatErrorMessage(error, formatMessage(failure)));
+      // The daemon may have done it all the same.
+      void triggers.load();
+      void eventSources.load();
       return false;
     }
     if (success) notify.success(formatMessage(success));
