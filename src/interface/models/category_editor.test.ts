@@ -279,6 +279,17 @@ describe('saving', () => {
     expect(stored.primaries?.[0]).toMatchObject({ fallbacks: [b, c], degradeEnabled: false });
   });
 
+  it('shows a group again whose deletion was not saved', async () => {
+    const { state, deleteGroup } = await open({ defaultGroupId: 'grp_1', primaries: [fast, slow] });
+    client.saveCategorySettings = () => Promise.reject(new Error('busy'));
+    await deleteGroup('grp_1');
+    expect([namesOf(state.get().groups), state.get().defaultGroupId]).toEqual([
+      ['grp_1 a b', 'grp_2 b'],
+      'grp_1',
+    ]);
+    expect(client.notify.info).not.toHaveBeenCalled();
+  });
+
   it('replaces nothing that could not be read', async () => {
     client.getCategorySettings = () => Promise.reject(new Error('offline'));
     client.getSpaceSettings = () => Promise.reject(new Error('offline'));

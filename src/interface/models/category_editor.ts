@@ -148,7 +148,7 @@ export function createCategoryEditor(category: ModelCategory, client: CategoryCl
     setDegradeEnabled: (groupId: string, degradeEnabled: boolean) =>
       edit(groupId, (group) => ({ ...group, degradeEnabled })),
 
-    deleteGroup(groupId: string): void {
+    async deleteGroup(groupId: string): Promise<void> {
       const group = findGroup(groupId);
       if (!group) return;
       const { groups, keptPrimaries } = state.get();
@@ -161,11 +161,11 @@ export function createCategoryEditor(category: ModelCategory, client: CategoryCl
         return;
       }
       const [first] = serializeGroups(remaining, keptPrimaries);
-      store.triggerAutoSave(
+      const isSaved = await store.triggerAutoSave(
         { defaultPrimary: first ? identityOf(first) : null, defaultGroupId: first?.id ?? null },
         { withGroups: true },
       );
-      notify.info(t('settings.space.groupDeletedFallbackToast'));
+      if (isSaved) notify.info(t('settings.space.groupDeletedFallbackToast'));
     },
 
     typeGroupName(groupId: string, name: string): void {

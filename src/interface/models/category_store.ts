@@ -50,6 +50,14 @@ export interface CategoryClient {
   formatMessage: FormatMessage;
 }
 
+/** The groups as the user has edited them, and those that are still stored though they were deleted here. */
+function withUndeleted(groups: CategoryState['groups'], record?: CategorySettings): CategoryState['groups'] {
+  return readCategoryContent(record?.primaries).groups.reduce(
+    (all, stored, index) => (all.some(({ id }) => id === stored.id) ? all : all.toSpliced(index, 0, stored)),
+    groups,
+  );
+}
+
 /** The models of one category: reads them, and writes each change at once. */
 export function createCategoryStore(category: ModelCategory, client: CategoryClient) {
   const state = atom<CategoryState>({
@@ -164,8 +172,9 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
       );
       const stored = await client.getCategorySettings({ category }).catch(() => null);
       if (pending) return writePending(before); // Begun while the failed one was being looked into.
-      const { defaultPrimary = null, defaultGroupId = null } = stored?.categories?.[category] ?? before;
-      set({ defaultPrimary, defaultGroupId });
+      const record = stored?.categories?.[category];
+      const { defaultPrimary = null, defaultGroupId = null } = record ?? before;
+      set({ defaultPrimary, defaultGroupId, groups: withUndeleted(state.get().groups, record) });
       isWriting = false;
       return false;
     }
