@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import type { ContextPreviewInput, ContextStats } from '../../../shared/api/model_records';
 import { previewContextStats } from '../../data/session_operations';
 import type { ModelChoiceCommand } from '../../stores/model_choice_store';
+import { createReadRepeats } from '../../stores/read_repeats';
 
 const PAUSE_MS = 300;
 
@@ -42,6 +43,8 @@ export function createContextPreview(getInputs: () => PreviewInputs) {
   let limits: Limits | null = null;
   let revision = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  // The daemon may have been away.
+  const repeats = createReadRepeats(stats, () => request(false));
 
   function show(): void {
     const { contextStats } = getInputs();
@@ -65,17 +68,20 @@ export function createContextPreview(getInputs: () => PreviewInputs) {
     try {
       const answer = await previewContextStats(toRequest(inputs, projectId, own));
       if (own !== revision) return;
+      repeats.end();
       preview = answer;
       const { capacityTokens, reservedOutputTokens } = answer;
       if (isForced) limits = { capacityTokens, reservedOutputTokens };
       show();
     } catch {
       // The ring only informs: it keeps what it shows.
+      if (own === revision) repeats.noteFailure();
     }
   }
 
   function stop(): void {
     clearTimeout(timer);
+    repeats.end();
     revision += 1;
   }
 
