@@ -4,6 +4,7 @@ import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
 import { isRunning, isToolCall, type Messages } from '../messages/records/message_reading';
 import { changerOf } from '../stores/change_state';
+import { resumePendingSteers } from '../stores/pending_steer_store';
 import { createReadRepeats } from '../stores/read_repeats';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
@@ -125,6 +126,8 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         state.messages.set(mergePendingApprovals(withoutOldOffers(messages), approvals ?? [], sessionId));
         readAt = performance.now();
         source.onHistoryRead?.(sessionId);
+        const turnId = state.messages.get().findLast(isRunning)?.turnId;
+        if (turnId && !pages.get().isRead) resumePendingSteers(sessionId, turnId);
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
         if (approvals) repeats.end();

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { createPendingSteerStore, steerEventText } from './pending_steer_store';
+import { createMemoryPageStorage } from './testing/memory_storage';
 
 const session = { sessionId: 's' };
 
@@ -29,6 +30,22 @@ it('makes one steer of what composer, answer and stream tell', () => {
   store.applySteerEvent({ ...session, steerId: 'y', content: [{ type: 'text', text: 'Stop' }] });
   store.upsertPendingSteer({ ...other, ...session, content: 'stop', steerId: 'y' });
   expect(store.getPendingSteers('s').map(({ steerId }) => steerId)).toEqual(['y', 'x']);
+});
+
+it('finds what the running turn has still to take in, in a page that was loaded meanwhile', () => {
+  const storage = createMemoryPageStorage();
+  const earlier = createPendingSteerStore(storage);
+  earlier.applySteerEvent({ ...session, steerId: 'x', turnId: 't', steerContent: 'go', createdAtUnixMs: 10 });
+  earlier.applySteerEvent({ ...session, steerId: 'y', turnId: 't', steerContent: 'stop' });
+  earlier.upsertPendingSteer({ ...session, content: 'on its way' });
+  earlier.consumePendingSteer({ ...session, steerId: 'y' });
+  const store = createPendingSteerStore(storage);
+  store.resumePendingSteers('s', 'another turn');
+  expect(store.getPendingSteers('s')).toEqual([]);
+  store.resumePendingSteers('s', 't');
+  expect(store.getPendingSteers('s')).toEqual([
+    { ...session, steerId: 'x', turnId: 't', content: 'go', createdAtUnixMs: 10 },
+  ]);
 });
 
 it('brings no steer back once it is over', () => {

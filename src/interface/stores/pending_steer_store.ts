@@ -1,7 +1,8 @@
 import { map } from 'nanostores';
-import { recordOf } from '../../shared/api/json_record';
+import { parseRecord, recordOf, recordsOf, textOf } from '../../shared/api/json_record';
 import { finiteOrNull, trimmed } from '../../shared/api/json_value';
 import type { AgUiStreamEvent, QueueState } from '../../shared/api/sessions/types';
+import { type PageStorage, pageStorage } from './page_storage';
 
 /** What the user said into a running turn, as long as the agent hasn't taken it in. */
 interface PendingSteer {
@@ -44,6 +45,8 @@ type SteerEvent = Partial<
 
 const MAX_CONSUMED_IDS = 512;
 
+const storedKeyOf = (sessionId: string) => `tessarin.session.pending_steers.${sessionId}` as const;
+
 const positive = (value: unknown) => {
   const number = finiteOrNull(value);
   return number !== null && number > 0 ? number : null;
@@ -61,7 +64,7 @@ export function steerEventText({ steerContent, textDelta, content }: SteerEvent)
  * The steers of every session, oldest first. The composer, the daemon's answer and the stream's events tell of
  * the same steer under different ids and in any order; here they become one.
  */
-export function createPendingSteerStore() {
+export function createPendingSteerStore(storage: PageStorage = pageStorage) {
   /** By session id; components subscribe to the key that they show. */
   const steers = map<Record<string, readonly PendingSteer[] | undefined>>({});
   /** Ids of steers that are over, the latest last: a late event must not bring them back. */
@@ -85,6 +88,24 @@ export function createPendingSteerStore() {
   function setList(sessionId: string, list: readonly PendingSteer[]): void {
     const sorted = [...list].sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs);
     steers.setKey(sessionId, sorted.length > 0 ? sorted : undefined);
+    const told = sorted.filter((steer) => !isLocal(steer));
+    if (told.length > 0) storage.write(storedKeyOf(sessionId), JSON.stringify({ steers: told }));
+    else storage.remove(storedKeyOf(sessionId));
+  }
+
+  /** Those that the session's turn has still to take in, in a page that was loaded meanwhile: the stream has told them. */
+  function resumePendingSteers(sessionId: string, turnId: string): void {
+    const stored = parseRecord(storage.read(storedKeyOf(sessionId)) ?? '');
+    for (const steer of recordsOf(stored?.steers)) {
+      if (steer.turnId !== turnId) continue;
+      const [steerId, content, source] = [
+        textOf(steer, 'steerId'),
+        textOf(steer, 'content'),
+        textOf(steer, 'source'),
+      ];
+      const createdAtUnixMs = positive(steer.createdAtUnixMs);
+      upsertPendingSteer({ sessionId, turnId, steerId, content, source, createdAtUnixMs });
+    }
   }
 
   /** Puts a steer in the place of those that turned out to be the same. */
@@ -254,6 +275,7 @@ export function createPendingSteerStore() {
   return {
     steers,
     getPendingSteers,
+    resumePendingSteers,
     upsertPendingSteer,
     applySteerEvent,
     rekeyPendingSteers,
@@ -267,6 +289,7 @@ export function createPendingSteerStore() {
 export const pendingSteerStore = createPendingSteerStore();
 export const {
   getPendingSteers,
+  resumePendingSteers,
   upsertPendingSteer,
   applySteerEvent,
   rekeyPendingSteers,

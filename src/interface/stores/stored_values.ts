@@ -55,6 +55,7 @@ const STORED_VALUES = {
   /** Long texts, such as documents, that their forms haven't saved yet. */
   'tessarin.unsaved.': {},
   'tessarin.session.model_choice.': { isJson: true },
+  'tessarin.session.pending_steers.': { isJson: true },
   /** Earlier versions have left these two behind. */
   'tessarin.session.composer_mode.': {},
   'tessarin.session.custom_title.': {},
