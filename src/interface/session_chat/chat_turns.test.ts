@@ -247,6 +247,16 @@ it('keeps a question that is asked again until the running turn has taken it', a
   expect(outline()).toEqual(['user complete', 'assistant streaming']);
 });
 
+it('forgets a message once the history has it, though the model is silent yet', async () => {
+  const forget = vi.fn();
+  await chat.send(textSubmission('Hi'), { leave: () => {}, takeBack: () => {}, forget });
+  stored = chat.messages
+    .get()
+    .map((message) => ({ ...message, id: `stored_${message.id}`, requestId: null, turnId: 't' }));
+  await play([1]);
+  expect([forget.mock.calls.length, outline()]).toEqual([1, [asked, 'assistant streaming']]);
+});
+
 it('forgets a refused message that is written once more', async () => {
   const forgotten: string[] = [];
   const draft = (name: string) => ({

@@ -88,6 +88,9 @@ export interface ChatTurnsOptions {
 /** In Chinese, as the log has always had it. */
 const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
 
+/** A model may say nothing for so long that the user has left by then. */
+const HEARING_MS = 1_000;
+
 /** What the user says, on its way. */
 interface Saying {
   submission: ComposerSubmission;
@@ -140,14 +143,24 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   /** Such an answer stays whatever becomes of its turn. */
   const hasOutput = (requestId: string) => partsOfAnswer(requestId).some(({ type }) => type !== 'error');
 
+  let hearing: ReturnType<typeof setTimeout> | undefined;
+
+  /** As long as the stream is silent, only the history tells that the daemon has the question. */
+  function lookForQuestion(questionId: string): void {
+    clearTimeout(hearing);
+    hearing = setTimeout(() => {
+      if (unheard.has(questionId)) void history.load();
+    }, HEARING_MS);
+  }
+
   function hear(questionId: string): void {
     unheard.get(questionId)?.forget();
     unheard.delete(questionId);
   }
 
-  // Of a turn that was cut off at once, only the history tells that the daemon has the question.
+  // Of a turn that is silent or was cut off at once, only the history tells that the daemon has the question.
   state.messages.listen((messages) => {
-    if (unheard.size > 0) for (const { id, storedId } of messages) if (storedId) hear(id);
+    if (unheard.size > 0) for (const { id, storedId, turnId } of messages) if (storedId || turnId) hear(id);
   });
 
   /** The session's turn has begun, or has ended, without the window knowing. */
@@ -271,6 +284,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     try {
       const taken = await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });
       if (options.isRelayed) followTaken(requestId, taken);
+      else lookForQuestion(userMessageIdOf(requestId));
       return true;
     } catch (error) {
       if (!options.isRelayed) {
@@ -458,7 +472,10 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       state.messages.set([]);
     },
 
-    dispose: watchdog.stop,
+    dispose(): void {
+      clearTimeout(hearing);
+      watchdog.stop();
+    },
   };
 }
 
