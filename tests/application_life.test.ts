@@ -1,8 +1,18 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, describe, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
-import { eventually, findBrowserProcess, findDaemon, findProcesses, waitUntilConnected } from './harness';
+import {
+  byId,
+  eventually,
+  findBrowserProcess,
+  findDaemon,
+  findProcesses,
+  waitUntilConnected,
+} from './harness';
 
 let application: RunningApplication | undefined;
 afterEach(async () => {
@@ -36,6 +46,44 @@ describe('the life of the application', () => {
     expect(findProcesses(profileFolder)).toEqual([]);
     expect(findDaemon(running)).toBeUndefined();
     expect(output.join('')).not.toMatch(/FAIL|UNCAUGHT|UNHANDLED/);
+  });
+
+  it('asks before it quits with a form half written, and has a long text again after it was killed', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tessarin-life-'));
+    try {
+      application = await launchApplication({ folder });
+      const { page, host } = application;
+      const write = async (hash: string, opener: string, field: string, text: string) => {
+        await page.evaluate((next) => {
+          location.hash = next;
+        }, hash);
+        await page.locator(byId(opener)).click();
+        await page.locator(byId(field)).click();
+        await page.keyboard.type(text);
+      };
+      await write('#space-memory?tab=experts', 'expert-create', 'expert-duty', 'Checks every date');
+      await write('#triggers', 'create-trigger-button', 'trigger-name-input', 'Review');
+      await page.keyboard.down('Control');
+      await page.keyboard.press('q');
+      await page.keyboard.up('Control');
+      await page.locator(byId('btn-keep-work')).click();
+      const readField = (id: string) => page.$eval(byId(id), (field) => 'value' in field && field.value);
+      expect([await readField('trigger-name-input'), host.exitCode]).toEqual(['Review', null]);
+
+      host.kill('SIGKILL');
+      await eventually('the end of the browser', () => findProcesses(folder).length === 0);
+      application = await launchApplication({ folder });
+      await application.page.evaluate(() => {
+        location.hash = '#space-memory?tab=experts';
+      });
+      await application.page.locator(byId('expert-create')).click();
+      const duty = await application.page.waitForSelector(byId('expert-duty'));
+      expect(await duty?.evaluate((field) => 'value' in field && field.value)).toBe('Checks every date');
+    } finally {
+      await application?.stop();
+      application = undefined;
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    }
   });
 
   it('leaves nothing behind when the host is killed', async () => {
