@@ -462,6 +462,8 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     loseConnection(): void {
       interrupt(formatMessage('chat.streamWatchdogInterrupted'));
       conversation.breakOff();
+      // The turn may have been another window's.
+      if (!options.isRelayed) changeMessages(state, offerAnotherTry);
     },
 
     /** Forgets the conversation, as the session does. */

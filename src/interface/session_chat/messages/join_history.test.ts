@@ -124,6 +124,12 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['u_r Hi', 'a_r Hell'],
   ],
   [
+    'forgets what broke off before the daemon had kept a word of it',
+    [{ ...storedQuestion, failedReason: 'The daemon broke down' }],
+    [question, brokenOff],
+    ['u_r Hi ↻'],
+  ],
+  [
     'takes the stored answer that goes beyond where it broke off',
     [storedQuestion, message('assistant', 'm2', 'Hello there', turn)],
     [question, brokenOff],

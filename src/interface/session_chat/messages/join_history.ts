@@ -152,6 +152,12 @@ function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boo
   const isAnswered = stored.some(isAnswer);
   const last = stored.findLast((message) => isAnswer(message) || isOfUser(message));
   const isEndStored = last !== undefined && isAnswer(last) && !isRunning(last);
+  const failed = stored.find(({ failedReason }) => failedReason);
+  // The daemon has kept no word of what broke off, so other windows read only why.
+  if (failed && !isAnswered && own.some(hasError) && !own.some(isRunning)) {
+    const { id } = pairs.get(failed) ?? failed;
+    return stored.map((message) => (message === failed ? { ...failed, id, storedId: failed.id } : message));
+  }
   const isAhead = isFollowed && !own.some(hasError) && (!isEndStored || own.some(isRunning));
   if (own.some(isAnswer) && (isAhead || !isAnswered)) {
     const questions = stored.filter(isQuestion).map(({ failedReason: _, ...question }) => question);
