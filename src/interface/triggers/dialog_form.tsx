@@ -3,7 +3,6 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { Button } from '../design/button';
 import { DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../design/dialog';
 import { FormStack } from '../design/form_field';
-import { useSlowSaveNotice } from '../design/saving';
 import { useMessages } from '../texts/message_formatter';
 
 interface DialogFormProps {
@@ -32,7 +31,6 @@ export function DialogForm({
 }: DialogFormProps) {
   const t = useMessages();
   const [isSaving, setSaving] = useState(false);
-  useSlowSaveNotice(isSaving);
 
   async function save(event: FormEvent) {
     event.preventDefault();

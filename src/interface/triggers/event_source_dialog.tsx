@@ -25,16 +25,18 @@ import { useTriggerTexts } from './trigger_texts';
 import type { EventSourceSubmission, TriggerTargets } from './triggers_controller';
 import { type SessionOption, useProjectSessions } from './use_project_sessions';
 
-interface TargetFieldsProps extends Pick<TriggerTargets, 'projects'> {
+interface TargetFieldsProps extends Pick<TriggerTargets, 'projects' | 'isRead'> {
   form: EventSourceForm;
-  sessions: readonly SessionOption[];
+  /** None as long as they aren't known. */
+  sessions: readonly SessionOption[] | null;
   onChange(changes: Partial<EventSourceForm>): void;
 }
 
 /** Which session gets the prompts. */
-function TargetFields({ form, projects, sessions, onChange }: TargetFieldsProps) {
+function TargetFields({ form, projects, isRead, sessions: known, onChange }: TargetFieldsProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
+  const sessions = known ?? [];
   const hasNoGroup = form.target === 'project' && projects.length === 0;
   const noSessions =
     form.target === 'project' ? t('triggers.noSessionsAvailable') : texts.noAssistantSessions;
@@ -44,14 +46,12 @@ function TargetFields({ form, projects, sessions, onChange }: TargetFieldsProps)
         <ProjectField
           testid="event-source-project-select"
           projects={projects}
+          isRead={isRead}
           projectId={form.projectId}
           onChange={(projectId) => onChange({ projectId, sessionId: '' })}
         />
       )}
-      <FormField
-        label={t('triggers.selectSession')}
-        hint={sessions.length === 0 && !hasNoGroup && noSessions}
-      >
+      <FormField label={t('triggers.selectSession')} hint={known?.length === 0 && !hasNoGroup && noSessions}>
         <Select
           value={form.sessionId}
           disabled={sessions.length === 0}
@@ -84,6 +84,7 @@ export function EventSourceDialog({
   source,
   projects,
   assistantSessions,
+  isRead,
   onSave,
   onClose,
 }: EventSourceDialogProps) {
@@ -94,10 +95,10 @@ export function EventSourceDialog({
   const change = (changes: Partial<EventSourceForm>) => setEntered((current) => ({ ...current, ...changes }));
   const isProject = entered.target === 'project';
   const projectSessions = useProjectSessions(isProject && !source ? entered.projectId : null);
-  const sessions = isProject ? projectSessions : assistantSessions;
-  const isKnown = sessions.some(({ sessionId }) => sessionId === entered.sessionId);
+  const sessions = isProject ? projectSessions : isRead ? assistantSessions : null;
+  const isKnown = sessions?.some(({ sessionId }) => sessionId === entered.sessionId);
   // A session of another target is none of this one; the first stands in until the user chooses.
-  const form = source || isKnown ? entered : { ...entered, sessionId: sessions[0]?.sessionId ?? '' };
+  const form = source || isKnown ? entered : { ...entered, sessionId: sessions?.[0]?.sessionId ?? '' };
 
   const save = () =>
     onSave(
@@ -189,7 +190,7 @@ export function EventSourceDialog({
           <span className="select-text break-all font-mono">{source.sessionId}</span> · {texts.targetFixed}
         </p>
       ) : (
-        <TargetFields form={form} projects={projects} sessions={sessions} onChange={change} />
+        <TargetFields form={form} projects={projects} isRead={isRead} sessions={sessions} onChange={change} />
       )}
       <div className="flex flex-col gap-item-gap">
         <span className="flex items-center gap-control-tight">

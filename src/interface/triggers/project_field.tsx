@@ -7,20 +7,22 @@ import { useTriggerTexts } from './trigger_texts';
 
 interface ProjectFieldProps {
   projects: readonly Project[];
+  /** Whether it is known that there are no others. */
+  isRead: boolean;
   projectId: string;
   testid: string;
   onChange(projectId: string): void;
 }
 
 /** The project whose sessions get the prompts. */
-export function ProjectField({ projects, projectId, testid, onChange }: ProjectFieldProps) {
+export function ProjectField({ projects, isRead, projectId, testid, onChange }: ProjectFieldProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
   // A group that is gone leaves the choice open again.
   const isKnown = projects.some(({ id }) => id === projectId);
   const labels = projectOptionLabels(projects, t('project.unknown'));
   return (
-    <FormField label={t('triggers.selectProject')} hint={projects.length === 0 && texts.noGroups}>
+    <FormField label={t('triggers.selectProject')} hint={isRead && projects.length === 0 && texts.noGroups}>
       <Select value={isKnown ? projectId : ''} disabled={projects.length === 0} onValueChange={onChange}>
         <SelectTrigger testid={testid} placeholder={t('triggers.selectProject')} />
         <SelectContent>

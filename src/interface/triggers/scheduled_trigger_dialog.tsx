@@ -23,6 +23,7 @@ interface ScheduledTriggerDialogProps {
   /** None makes a new one. */
   trigger: ScheduledTrigger | null;
   projects: readonly Project[];
+  isRead: boolean;
   localTimezone: string;
   onSave(submission: TriggerSubmission): Promise<boolean>;
   onClose(): void;
@@ -32,6 +33,7 @@ interface ScheduledTriggerDialogProps {
 export function ScheduledTriggerDialog({
   trigger,
   projects,
+  isRead,
   localTimezone,
   onSave,
   onClose,
@@ -93,6 +95,7 @@ export function ScheduledTriggerDialog({
         <ProjectField
           testid="trigger-project-select"
           projects={projects}
+          isRead={isRead}
           projectId={form.projectId}
           onChange={(projectId) => change({ projectId })}
         />

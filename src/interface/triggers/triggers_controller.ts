@@ -63,6 +63,8 @@ function untilNextRun(triggers: readonly ScheduledTrigger[]): number | null {
 export interface TriggerTargets {
   projects: readonly Project[];
   assistantSessions: readonly AssistantSessionSummary[];
+  /** Until then, that there are none says nothing. */
+  isRead: boolean;
 }
 
 /** A record is stored whole, so an edit is made to it as it is by then: another window may have changed the rest. */
@@ -103,7 +105,7 @@ export function createTriggersController({
   const newEventSources = createRecordMaker(client.createEventSource, ({ id }, input) =>
     client.updateEventSource({ ...input, id }),
   );
-  const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [] });
+  const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [], isRead: false });
 
   const targetRepeats = createReadRepeats(targets, loadTargets);
 
@@ -119,6 +121,7 @@ export function createTriggersController({
     targets.set({
       projects: projects ?? known.projects,
       assistantSessions: assistantSessions ?? known.assistantSessions,
+      isRead: known.isRead || (projects !== null && assistantSessions !== null),
     });
   }
 

@@ -203,6 +203,7 @@ export function TriggersPage() {
           <ScheduledTriggerDialog
             trigger={dialog.record}
             projects={targets.projects}
+            isRead={targets.isRead}
             localTimezone={localTimezone}
             onSave={holdDialog(controller.saveTrigger)}
             onClose={closeDialog}

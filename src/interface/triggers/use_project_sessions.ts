@@ -6,14 +6,15 @@ import { listGroupConversations } from './group_projects';
 
 export type SessionOption = Pick<AssistantSessionSummary, 'sessionId' | 'title'>;
 
-/** The sessions of a project; none as long as they can't be read. */
-export function useProjectSessions(projectId: string | null): readonly SessionOption[] {
-  const [loaded, setLoaded] = useState<{ projectId: string; sessions: readonly SessionOption[] } | null>(
-    null,
-  );
+/** The sessions of a project; null until they are read. */
+export function useProjectSessions(projectId: string | null): readonly SessionOption[] | null {
+  const [loaded, setLoaded] = useState<{
+    projectId: string;
+    sessions: readonly SessionOption[] | null;
+  } | null>(null);
   useEffect(() => {
     if (!projectId) return;
-    const options = atom<readonly SessionOption[]>([]);
+    const options = atom<readonly SessionOption[] | null>(null);
     const repeats = createReadRepeats(options, read);
     async function read(): Promise<void> {
       try {
@@ -27,5 +28,5 @@ export function useProjectSessions(projectId: string | null): readonly SessionOp
     void read();
     return stop;
   }, [projectId]);
-  return loaded && loaded.projectId === projectId ? loaded.sessions : [];
+  return loaded && loaded.projectId === projectId ? loaded.sessions : null;
 }

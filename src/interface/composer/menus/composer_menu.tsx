@@ -135,7 +135,7 @@ function useMenuLook(menu: OpenMenu): MenuLook {
           content: <FileContent path={path} />,
         })),
         empty: {
-          text: t(menu.isIndexing ? 'chat.projectFilesIndexing' : emptyKey),
+          text: menu.isUnread ? texts.unread : t(menu.isIndexing ? 'chat.projectFilesIndexing' : emptyKey),
           testId: 'file-reference-mention-empty',
         },
       };
@@ -145,7 +145,7 @@ function useMenuLook(menu: OpenMenu): MenuLook {
         testId: 'skill-reference-menu',
         label: texts.skills,
         options: menu.items.map((skill) => ({ key: skill.id, content: <SkillContent {...skill} /> })),
-        empty: { text: texts.noSkills },
+        empty: { text: menu.isUnread ? texts.unread : texts.noSkills },
       };
   }
 }

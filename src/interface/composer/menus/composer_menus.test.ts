@@ -163,6 +163,17 @@ it.each([
   expect([text, ran.mock.calls]).toEqual([after, pressed]);
 });
 
+it('says that files could not be read, and finds them once they can', async () => {
+  const stop = menus.open.listen(() => {});
+  searchFiles.mockRejectedValueOnce(new Error('away'));
+  type('@plan');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(menus.open.get()).toMatchObject({ items: [], isSearching: false, isUnread: true });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(menus.open.get()).toMatchObject({ items: ['docs/plan.md'], isUnread: false });
+  stop();
+});
+
 it('hands references to a screen that keeps them', () => {
   const kept = vi.fn();
   openMenus({

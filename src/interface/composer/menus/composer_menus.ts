@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import type { CapabilitySkill } from '../../../shared/api/capability_records';
 import type { ProjectFileList } from '../../data/resource_operations';
 import { createRuns } from '../../stores/latest_run';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { clampHighlight, filterCommands, type SlashCommand, stepHighlight } from './slash_commands';
 import { appendWord, completeTrigger, findTrigger, type Trigger, type TriggerCharacter } from './triggers';
 
@@ -27,8 +28,16 @@ export type OpenMenu =
       isSearching: boolean;
       query: string;
       isIndexing: boolean;
+      isUnread: boolean;
     }
-  | { kind: 'skill'; items: readonly SkillEntry[]; highlight: number; isSearching: boolean };
+  | {
+      kind: 'skill';
+      items: readonly SkillEntry[];
+      highlight: number;
+      isSearching: boolean;
+      /** The search has failed: that there is nothing, nobody has said. */
+      isUnread: boolean;
+    };
 
 export interface MenuSurroundings {
   getText(): string;
@@ -79,6 +88,17 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   const startSearch = createRuns();
   const startSkillLoad = createRuns();
   let searchTimer: ReturnType<typeof setTimeout> | undefined;
+  let isUnread = false;
+  const repeats = createReadRepeats(open, () => {
+    if (mention) searchFiles();
+    else if (skillTrigger) void loadSkills();
+  });
+
+  function noteAnswer(answer: unknown): void {
+    isUnread = answer === null;
+    if (isUnread) repeats.noteFailure();
+    else repeats.end();
+  }
 
   const wantedFile = () => mention?.query.trim().toLocaleLowerCase() ?? '';
 
@@ -106,6 +126,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         isSearching: surroundings.getProjectFiles().length === 0 && wantedFile() !== foundQuery,
         query,
         isIndexing: found.indexing,
+        isUnread,
       };
     }
     if (skillTrigger) {
@@ -115,6 +136,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         items,
         highlight: clampHighlight(highlight, items.length),
         isSearching: isLoadingSkills,
+        isUnread,
       };
     }
     return null;
@@ -148,9 +170,10 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     const query = mention.query.trim();
     searchTimer = setTimeout(
       async () => {
-        const answer = await surroundings.searchFiles(query).catch(() => ({ files: [], indexing: false }));
+        const answer = await surroundings.searchFiles(query).catch(() => null);
         if (!isLatest()) return;
-        found = answer;
+        noteAnswer(answer);
+        found = answer ?? { files: [], indexing: false };
         foundQuery = query.toLocaleLowerCase();
         showFound();
       },
@@ -163,10 +186,11 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     const isLatest = startSkillLoad();
     skills = surroundings.getKnownSkills() ?? [];
     isLoadingSkills = skills.length === 0;
-    const loaded = await surroundings.loadSkills().catch(() => skills);
+    const loaded = await surroundings.loadSkills().catch(() => null);
     if (!isLatest()) return;
+    noteAnswer(loaded);
     isLoadingSkills = false;
-    skills = loaded;
+    skills = loaded ?? skills;
     showFound();
   }
 
