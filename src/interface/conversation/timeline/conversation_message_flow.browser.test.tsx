@@ -37,7 +37,10 @@ function Screen(props: Partial<ConversationMessageFlowProps>) {
   const [answer, setAnswer] = useState(live.messages);
   const [said, setSaid] = useState<ChatMessage[]>([]);
   say = (text) =>
-    setSaid((before) => [...before, makeMessage(`said${before.length}`, text, { role: 'user' })]);
+    setSaid((before) => [
+      ...before,
+      makeMessage(`said${before.length}`, text, { role: 'user', requestId: 'r' }),
+    ]);
   useEffect(() => onChatStreamEvent((event) => setAnswer(live.take(event).nextMessages)), [live]);
   return (
     <div id="scroller" style={{ height: 500, overflowY: 'auto' }}>

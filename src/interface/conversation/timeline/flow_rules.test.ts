@@ -35,11 +35,15 @@ it.each([
   expect(findWholeAnswer(messages)?.id).toBe(whole);
 });
 
-it('goes to a new message of the user, not to an old one under a new id', () => {
-  const messages = ['u', 'a', 'u'].map(makeMessage);
-  expect(isNewUserMessage(messages, 'm0', 'm2')).toBe(true);
-  expect(isNewUserMessage(messages, undefined, 'm2')).toBe(true);
-  expect(isNewUserMessage(messages, 'local', 'm2')).toBe(false);
+it.each([
+  ['a new message of the user', 'u', 'r', 'm0', true],
+  ['the first one', 'u', undefined, undefined, true],
+  ['no old one under a new id', 'u', 'r', 'local', false],
+  ['none of another window', 'u', undefined, 'm0', false],
+  ['none that the agent only now takes in', 's', 'r', 'm0', false],
+])('goes to %s', (_, word, requestId, seenId, isNew) => {
+  const messages = [...['u', 'a'].map(makeMessage), { ...makeMessage(word, 2), requestId }];
+  expect(isNewUserMessage(messages, seenId, 'm2')).toBe(isNew);
 });
 
 it('shows a decision until the stream tells something newer', () => {

@@ -29,14 +29,21 @@ export function findWholeAnswer(messages: readonly ChatMessage[]): ChatMessage |
   return isWhole ? latest : undefined;
 }
 
-/** Whether the user has said something since, and not only got another id for what was said before. */
+/**
+ * Whether the user has said something here since, and not only got another id for what was said before. What he says in
+ * another window, and what the agent only now takes in, leaves him where he reads.
+ */
 export function isNewUserMessage(
   messages: readonly ChatMessage[],
   seenId: string | undefined,
   latestId: string | undefined,
 ): boolean {
   if (latestId === undefined || latestId === seenId) return false;
-  return seenId === undefined || messages.some(({ id }) => id === seenId);
+  if (seenId === undefined) return true;
+  const latest = messages.find(({ id }) => id === latestId);
+  return (
+    Boolean(latest?.requestId) && latest?.inputMode !== 'steer' && messages.some(({ id }) => id === seenId)
+  );
 }
 
 /** The conversation with the user's decisions on calls that are still shown as waiting. */
