@@ -32,11 +32,11 @@ function followFragment(event: SyntheticEvent<HTMLElement>, drawAll: () => void)
   place?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
-/** How much of a long text is drawn at either end, where people begin to read: more whenever the page has time. */
+/** How many parts of a text are drawn, from both ends, where people begin to read: more whenever the page has time. */
 function useDrawnParts(count: number): [drawn: number, drawAll: () => void] {
-  const [drawn, setDrawn] = useState(1);
+  const [drawn, setDrawn] = useState(2);
   useEffect(() => {
-    if (2 * drawn >= count) return;
+    if (drawn >= count) return;
     const handle = requestIdleCallback(() => setDrawn(drawn + 1), { timeout: 200 });
     return () => cancelIdleCallback(handle);
   }, [drawn, count]);
@@ -100,8 +100,7 @@ export function Markdown({
     >
       <WithoutRules value={withoutRules}>
         {parts.map(({ start, end, lines }, index) =>
-          // The last part may be short.
-          index < drawnParts || index >= parts.length - 1 - drawnParts ? (
+          index < Math.floor(drawnParts / 2) || index >= parts.length - Math.ceil(drawnParts / 2) ? (
             <Fragment key={index}>{drawBlocks(start, end)}</Fragment>
           ) : (
             <div key={index} style={{ height: `${lines * 1.7}em` }} />

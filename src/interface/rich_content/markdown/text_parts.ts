@@ -7,13 +7,22 @@ interface TextPart {
   lines: number;
 }
 
+const joinParts = ({ start, lines }: TextPart, next: TextPart): TextPart => ({
+  start,
+  end: next.end,
+  lines: lines + next.lines,
+});
+
+/** Each part fills most of a window. */
 export function divideBlocks(blocks: readonly { source: string }[]): readonly TextPart[] {
   const parts: TextPart[] = [];
   for (const [start, { source }] of blocks.entries()) {
     const last = parts.at(-1);
     const lines = countLines(source);
     if (!last || last.lines >= LINES_AT_ONCE) parts.push({ start, end: start + 1, lines });
-    else Object.assign(last, { end: start + 1, lines: last.lines + lines });
+    else parts[parts.length - 1] = joinParts(last, { start, end: start + 1, lines });
   }
-  return parts;
+  const [before, last] = parts.slice(-2);
+  const isShort = before && last && last.lines < LINES_AT_ONCE / 2;
+  return isShort ? [...parts.slice(0, -2), joinParts(before, last)] : parts;
 }
