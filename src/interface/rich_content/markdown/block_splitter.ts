@@ -28,9 +28,6 @@ export const countLines = (text: string): number =>
     .split('\n')
     .reduce((lines, line) => lines + Math.max(line ? 1 : 0.5, line.length / CHARACTERS_A_LINE), 0);
 
-/** Whether a block was cut in its middle, so that the next one continues it. */
-export const isCut = (block = ''): boolean => /\S[ \t]*\n$/.test(block);
-
 const endsWith =
   (mark: string): ClosingTest =>
   (line) =>
@@ -63,11 +60,16 @@ function closingOf(line: string): ClosingTest | null {
   return element ? closingOfHtml(element, line) : null;
 }
 
+/** How a block goes on with the one before it, as whose piece it was cut: a loose list has room between its entries. */
+export type Continuation = 'loose' | 'tight' | null;
+
 interface SplitText {
   /** Blocks, or pieces of long ones, that no later text can change. The same list until there is one more. */
   completed: readonly string[];
   /** What follows them and may still grow. */
   active: string;
+  /** One for each of them, and one for what follows. */
+  continuations: readonly Continuation[];
 }
 
 /**
@@ -86,6 +88,7 @@ export class BlockSplitter {
   #holdsFootnotes = false;
   #isIndivisible = false;
   #lineCount = 0;
+  #continuations: readonly Continuation[] = [null];
 
   /** Whether the active block ends inside a fence, a formula or an element that is still open. */
   get isInsideOpening(): boolean {
@@ -95,12 +98,14 @@ export class BlockSplitter {
   split(text: string): SplitText {
     if (!text.startsWith(this.#text)) {
       this.#completed = [];
+      this.#continuations = [null];
       this.#lineStart = 0;
       this.#startBlock(0);
     }
     this.#text = text;
     while (this.#readLine()) {}
-    return { completed: this.#completed, active: text.slice(this.#blockStart) };
+    const active = text.slice(this.#blockStart);
+    return { completed: this.#completed, active, continuations: this.#continuations };
   }
 
   /** Answers whether there was a whole line to read. */
@@ -114,7 +119,7 @@ export class BlockSplitter {
       this.#isAfterBlankLine = false;
     }
     if (end === -1) return false;
-    if (this.#mayCutBefore(written)) this.#completeBlock();
+    if (this.#mayCutBefore(written)) this.#completeBlock(true);
     this.#lineStart = end + 1;
     this.#lineCount += countLines(written);
     this.#isIndivisible ||= INDIVISIBLE.test(written);
@@ -144,9 +149,13 @@ export class BlockSplitter {
     return (this.#holdsList && LIST_MARKER.test(line)) || (this.#holdsFootnotes && line.startsWith('[^'));
   }
 
-  #completeBlock(): void {
+  #completeBlock(isCut = false): void {
     const block = this.#text.slice(this.#blockStart, this.#lineStart);
-    if (block.trim() !== '') this.#completed = [...this.#completed, block];
+    if (block.trim() !== '') {
+      const isLoose = this.#continuations.at(-1) === 'loose' || /\n[ \t]*\n/.test(block);
+      this.#continuations = [...this.#continuations, isCut ? (isLoose ? 'loose' : 'tight') : null];
+      this.#completed = [...this.#completed, block];
+    }
     this.#startBlock(this.#lineStart);
   }
 

@@ -100,6 +100,7 @@ test.each([
   ['a log', repeat((number) => `${number}: GET https://a.b/${number} **ok**`), 8],
   ['a log with a sign in it', repeat((number) => (number === 9 ? '- again' : `At ${number}`)), 7],
   ['a list', repeat((number) => `${number}. entry\n    - more`), 16],
+  ['a list with room in it', `1. first\n\n${repeat((number) => `${number + 1}. entry`)}`, 8],
   ['a list that counts for itself', repeat(() => '1. entry'), 1],
   ['code in a list', `- Run:\n\n  \`\`\`sh\n${repeat((number) => `- ${number}`)}\n  \`\`\``, 1],
   ['a table', `a | b\n--|--\n${repeat((number) => `${number} | x`)}`, 1],
@@ -111,6 +112,7 @@ test.each([
   expect(wordsOf(pieces.flat())).toBe(wordsOf(parseMarkdown(text).nodes));
   const lists = pieces.flat().filter((node) => typeof node === 'object' && node.type === 'list');
   expect(lists.every((list, index) => index === 0 || (list.start ?? 1) > 1)).toBe(true);
+  expect(new Set(lists.map(({ isLoose }) => isLoose)).size).toBeLessThanOrEqual(1);
 });
 
 test.each([

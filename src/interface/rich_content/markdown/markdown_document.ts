@@ -1,4 +1,4 @@
-import { BlockSplitter, isCut } from './block_splitter';
+import { BlockSplitter, type Continuation } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
 import type { Writing } from './markdown_syntax';
 import { asContinuation, type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
@@ -67,25 +67,25 @@ export class MarkdownDocument {
   constructor(private readonly isTyped = false) {}
 
   read(text: string, isStreaming: boolean): readonly MarkdownBlock[] {
-    const { completed, active } = this.#splitter.split(text);
+    const { completed, active, continuations } = this.#splitter.split(text);
     if (!isStreaming) {
-      this.#complete(active.trim() === '' ? completed : [...completed, active]);
+      this.#complete(active.trim() === '' ? completed : [...completed, active], continuations);
       return this.#blocks;
     }
-    this.#complete(completed);
+    this.#complete(completed, continuations);
     if (active.trim() === '') return this.#blocks;
 
     const whole = withoutOpenFormula(active);
     const source = this.#splitter.isInsideOpening ? completeOpenCode(whole) : completeOpenSyntax(whole);
-    const nodes = this.#parse(source, completed.at(-1), 'growing');
+    const nodes = this.#parse(source, continuations.at(-1), 'growing');
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
     return [...this.#blocks, { source, nodes: this.#activeNodes }];
   }
 
-  #complete(sources: readonly string[]): void {
+  #complete(sources: readonly string[], continuations: readonly Continuation[]): void {
     if (sources === this.#sources) return;
     this.#sources = sources;
-    this.#blocks = this.#update(sources, (block, source) => block.source === source);
+    this.#blocks = this.#update(sources, continuations, (block, source) => block.source === source);
     const definitions: LinkDefinitions = Object.assign(
       {},
       ...this.#blocks.map((block) => block.definitions).reverse(),
@@ -93,12 +93,13 @@ export class MarkdownDocument {
     const known = reuseUnchanged(this.#definitions, definitions);
     if (known !== this.#definitions) {
       this.#definitions = known;
-      this.#blocks = this.#update(sources, (_, source) => !source.includes(']'));
+      this.#blocks = this.#update(sources, continuations, (_, source) => !source.includes(']'));
     }
   }
 
   #update(
     sources: readonly string[],
+    continuations: readonly Continuation[],
     isCurrent: (block: CompletedBlock, source: string) => boolean,
   ): readonly CompletedBlock[] {
     return sources.map((source, index) => {
@@ -108,13 +109,13 @@ export class MarkdownDocument {
       const definesLinks = !this.isTyped && LINK_DEFINITION.test(source);
       const definitions = definesLinks ? parseMarkdown(source).definitions : {};
       return new CompletedBlock(source, definitions, () =>
-        reuseUnchanged(previous, this.#parse(source, sources[index - 1])),
+        reuseUnchanged(previous, this.#parse(source, continuations[index])),
       );
     });
   }
 
-  #parse(source: string, sourceBefore?: string, writing: Writing = 'whole'): MarkdownNodes {
+  #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
     const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : writing);
-    return isCut(sourceBefore) ? asContinuation(nodes) : nodes;
+    return asContinuation(nodes, continuation);
   }
 }

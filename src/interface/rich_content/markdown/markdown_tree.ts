@@ -1,3 +1,4 @@
+import type { Continuation } from './block_splitter';
 import type { HtmlAttributes } from './html_attributes';
 import type { AlertKind } from './markdown_syntax';
 
@@ -52,10 +53,12 @@ export type MarkdownElement =
   | { type: 'htmlMedia'; tag: 'audio' | 'video'; src: string; alt: string };
 
 /** The blocks of a text that goes on where a paragraph or a list was cut. */
-export function asContinuation(nodes: MarkdownNodes): MarkdownNodes {
+export function asContinuation(nodes: MarkdownNodes, continuation: Continuation): MarkdownNodes {
   const [first, ...others] = nodes;
-  const isSame = typeof first === 'object' && (first.type === 'paragraph' || first.type === 'list');
-  return isSame ? [{ ...first, isContinued: true }, ...others] : nodes;
+  if (!continuation || typeof first !== 'object') return nodes;
+  if (first.type === 'paragraph') return [{ ...first, isContinued: true }, ...others];
+  const isLoose = first.type === 'list' && (first.isLoose || continuation === 'loose');
+  return first.type === 'list' ? [{ ...first, isLoose, isContinued: true }, ...others] : nodes;
 }
 
 /** The text in a tree, without its marks. */
