@@ -265,6 +265,26 @@ test('a conversation with calls goes on with services that want them repeated in
   expect(tries).toBe(5);
 });
 
+test('a conversation goes on with a service that gives all its calls one id', async () => {
+  const note = {
+    id: 'call_0',
+    name: 'agent_memory_save',
+    arguments: { tier: 'semantic', content: 'A thing' },
+  };
+  const service = await startModelService(({ messages }) => {
+    const roles = listOf(messages).map((message) => recordOf(message).role);
+    const results = roles.slice(roles.lastIndexOf('user')).filter((role) => role === 'tool');
+    return results.length < 3 ? { text: '', calls: [note, note] } : { text: 'Noted.' };
+  });
+  endings.push(() => service.stop());
+  await addProvider('Single', { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  await client.callRoute('/api/agents/save', { agent: { id: 'una', name: 'Una' } });
+  const session = await client.callRoute('/api/agents/session', { agentId: 'una' });
+  for (const question of ['First', 'Second']) {
+    expect(answerOf(await chat(session, 'Single', question))).toBe('Noted.');
+  }
+});
+
 test('neither key nor conversation follow a redirect to another origin', async () => {
   const stranger = await startModelService();
   endings.push(() => stranger.stop());

@@ -86,8 +86,8 @@ export const signAnswer = (messages: readonly ModelMessage[], model: string): Mo
 /** Gives the calls of a conversation ids that the service takes, each of them once. */
 class CallIds {
   private readonly taken = new Set<string>();
-  /** The results of a call follow it before its id may come again. */
-  private readonly current = new Map<string, string>();
+  /** Those of calls whose results are to follow, in the same order: a service may give several calls one id. */
+  private readonly awaited = new Map<string, string[]>();
 
   constructor(private readonly fit: (id: string) => string) {}
 
@@ -95,12 +95,12 @@ class CallIds {
     let fitted = this.fit(id);
     for (let count = 2; this.taken.has(fitted); count += 1) fitted = this.fit(`${id}_${count}`);
     this.taken.add(fitted);
-    this.current.set(id, fitted);
+    this.awaited.set(id, [...(this.awaited.get(id) ?? []), fitted]);
     return fitted;
   }
 
-  of(id: string): string {
-    return this.current.get(id) ?? this.fit(id);
+  ofResult(id: string): string {
+    return this.awaited.get(id)?.shift() ?? this.fit(id);
   }
 }
 
@@ -122,7 +122,7 @@ export function repeatCalls(
 
   function repeatResults({ content, ...message }: ToolModelMessage): ToolModelMessage {
     const results = content.map((part) =>
-      part.type === 'tool-result' ? { ...part, toolCallId: ids.of(part.toolCallId) } : part,
+      part.type === 'tool-result' ? { ...part, toolCallId: ids.ofResult(part.toolCallId) } : part,
     );
     return { ...message, content: results };
   }
