@@ -166,15 +166,28 @@ function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
     const timer = setTimeout(() => setReadable(true), SOONEST_ANSWER_MS);
     return () => clearTimeout(timer);
   }, []);
+  /** When a button slid under a resting mouse, as another question went or the conversation grew. */
+  const slidAt = useRef(Number.NEGATIVE_INFINITY);
+  const isHasty = (event: MouseEvent) =>
+    isRepeatedClick(event) || (event.detail === 1 && event.timeStamp - slidAt.current < SOONEST_ANSWER_MS);
   const buttonProps = (decision: ApprovalDecision['decision'], act = () => onDecide(decision)) => ({
     size: 'xs' as const,
     disabled: submitted !== null || !isReadable,
-    onClick: (event: MouseEvent) => isRepeatedClick(event) || act(),
+    onClick: (event: MouseEvent) => isHasty(event) || act(),
   });
   const textOf = (decision: ApprovalDecision['decision'], text: string) =>
     submitted === decision ? translate('chat.approvalSubmitting') : text;
   return (
-    <div className="flex flex-wrap items-center gap-item-gap pt-badge-inset">
+    <div
+      className="flex flex-wrap items-center gap-item-gap pt-badge-inset"
+      onPointerOver={({ pointerType, timeStamp }) => {
+        if (pointerType === 'mouse') slidAt.current = timeStamp;
+      }}
+      // Follows at once where it is the mouse that has come.
+      onPointerMove={() => {
+        slidAt.current = Number.NEGATIVE_INFINITY;
+      }}
+    >
       <Button {...buttonProps('approved')} testid="approval-approve-button">
         {textOf('approved', translate('chat.approvalApprove'))}
       </Button>

@@ -210,7 +210,16 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
 
   expect(await isEnabledAtOnce).toBe(false);
   await expect.element(approve).toBeEnabled();
-  approve.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+  const clickAtOnce = (detail: number) =>
+    approve.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  clickAtOnce(2);
+  // The button slides away and back, under a mouse that rests.
+  await userEvent.hover(approve);
+  for (const [margin, isThere] of [['20rem', false] as const, ['', true] as const]) {
+    document.body.style.marginTop = margin;
+    await expect.poll(() => approve.element().matches(':hover')).toBe(isThere);
+  }
+  clickAtOnce(1);
   approve.element().focus();
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(resolveApproval).toHaveBeenCalledTimes(1));
