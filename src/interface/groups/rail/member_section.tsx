@@ -9,7 +9,7 @@ import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import { MemberAvatar } from '../member_avatar';
-import { knownMemberName } from '../member_names';
+import { knownMemberName, rosterMemberName } from '../member_names';
 import { memberQuestions } from '../member_questions';
 import { leadFirst } from '../settings/roster';
 import { useWorkTexts } from '../work_texts';
@@ -26,9 +26,12 @@ export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
   const profiles = useStore(groupLiveStore.profiles);
   return (member: TeamMember) => {
     const entry = agents[member.isLead ? PRINCIPAL : member.id];
+    const profile = profiles.find(({ id }) => id === member.agentId);
+    // Before its profile is there, nobody knows that a member has no name.
+    const nameOf = profile ? rosterMemberName : knownMemberName;
     return {
-      name: entry?.name.trim() || knownMemberName(member, profiles, experts),
-      avatar: entry?.avatar || profiles.find(({ id }) => id === member.agentId)?.avatar || '',
+      name: entry?.name.trim() || nameOf(member, profiles, experts),
+      avatar: entry?.avatar || profile?.avatar || '',
       isExecuting: entry?.executing === true,
     };
   };
