@@ -95,6 +95,7 @@ describe('showing a file in the file manager', () => {
     [{ path: 'file:///C:/a%20b.txt' }, true, ['revealInFinder', 'C:/a b.txt']],
     [{ path: 'file:///a%b' }, true, ['revealInFinder', '/a%b']],
     [{ path: 'a/b' }, false, []],
+    [{ path: 'file:///%2Fhost/share' }, false, []],
     [
       { path: 'file:///a%20b', projectId: ' p ' },
       true,
@@ -110,6 +111,7 @@ describe('showing a file in the file manager', () => {
 });
 
 it('knows the absolute paths of every system', () => {
-  const paths = ['/a', ' C:\\a', 'c:/a', 'FILE:///a', 'a/b', 'C:a', ''];
-  expect(paths.map(isAbsoluteOsPath)).toEqual([true, true, true, true, false, false, false]);
+  const absolute = ['/a', ' C:\\a', 'c:/a', 'FILE:///a'];
+  const others = ['a/b', 'C:a', '', '//host/a', '/\\host/a', '\\\\host\\a', 'file:////host/a'];
+  expect([...absolute, ...others].filter(isAbsoluteOsPath)).toEqual(absolute);
 });

@@ -120,9 +120,12 @@ function withoutSlashBeforeDrive(path: string): string {
 
 const FILE_SCHEME = /^file:\/\//i;
 
-/** Whether a text is an absolute path on any of the supported systems. */
+/**
+ * Whether a text is an absolute path on any of the supported systems. One of the network is none: answers name them, too,
+ * and to look there is to log in with the user's name.
+ */
 export function isAbsoluteOsPath(text: string): boolean {
-  return /^(?:\/|[a-z]:[\\/])/i.test(text.trim().replace(FILE_SCHEME, ''));
+  return /^(?:\/(?![\\/])|[a-z]:[\\/])/i.test(text.trim().replace(FILE_SCHEME, ''));
 }
 
 function pathOfFileAddress(address: string): string {
