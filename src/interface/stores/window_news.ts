@@ -59,6 +59,9 @@ export function createWindowNews(storage: PageStorage, events: EventTarget) {
         isApproved: text('answer') === 'approved',
       }),
     ),
+    /** The user has looked at a project group that had something new. */
+    tellGroupSeen: (teamId: string): void => tell({ kind: 'group-seen', teamId }),
+    onGroupSeen: follow('group-seen', (text) => text('teamId')),
     /** For changes that the daemon announces to nobody. */
     tellChange: (): void => tell({ kind: 'change' }),
     onChange: follow('change', () => {}),

@@ -6,13 +6,22 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import { createProjectUnreadStore } from '../../stores/project_unread_store';
 import { createSeenIdStore } from '../../stores/seen_id_store';
 import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
+import { createWindowNews } from '../../stores/window_news';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { followUnreadMarks } from './unread_marks';
 
 const answer: ChatMessage = { id: 'a1', role: 'assistant', parts: [], createdAt: '', status: 'complete' };
 
+/** Whoever writes is heard by all windows. */
+function connectWindows() {
+  const events = new EventTarget();
+  const write = (key: string, newValue: string) =>
+    events.dispatchEvent(Object.assign(new Event('storage'), { key, newValue }));
+  return createWindowNews({ ...createMemoryPageStorage(), write }, events);
+}
+
 /** The user looks at the conversation with the lead. */
-function followGroup(team: Team) {
+function followGroup(team: Team, news = connectWindows()) {
   const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
   const isShown = atom(true);
   const selectedTeam = atom<Team | null>(team);
@@ -26,7 +35,7 @@ function followGroup(team: Team) {
     createSeenIdStore('tessarin:project-unread-seen:v1', createMemoryPageStorage()),
   );
   const store = { agentMessages, ownerOf: () => undefined };
-  const stop = followUnreadMarks({ store, unread, view, selectedTeam, isShown });
+  const stop = followUnreadMarks({ store, unread, news, view, selectedTeam, isShown });
   return { agentMessages, isShown, selectedTeam, unread, stop };
 }
 
@@ -84,4 +93,21 @@ it('keeps what was read when another member leads the group', () => {
   agentMessages.set({ [PRINCIPAL]: [{ ...answer, id: 'b2' }], one: [answer] });
   expect([PRINCIPAL, 'one'].map((lane) => unread.memberUnread('t', lane))).toEqual([true, false]);
   stop();
+});
+
+it('takes the mark of a group that the user has looked at in another window', () => {
+  const news = connectWindows();
+  const windows = [1, 2].map(() => followGroup({ id: 't', members: [{ id: 'm' }] }, news));
+  const marks = () => windows.map(({ unread }) => unread.teamUnread('t'));
+  for (const { isShown, agentMessages } of windows) {
+    isShown.set(false);
+    for (const id of ['b1', 'b2']) agentMessages.setKey('m', [{ ...answer, id }]);
+  }
+  const before = marks();
+  windows[0]?.isShown.set(true);
+  expect([before, marks()]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+  for (const { stop } of windows) stop();
 });

@@ -4,6 +4,7 @@ import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { findQuestion, isAnswer } from '../../messages/records/message_reading';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
+import type { windowNews } from '../../stores/window_news';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { leadOf, PRINCIPAL } from '../../team_store/group_state';
 
@@ -30,6 +31,8 @@ function namesOf(lane: string, team: Team | null): string[] {
 interface Surroundings {
   store: Pick<GroupLiveStore, 'agentMessages' | 'ownerOf'>;
   unread: typeof projectUnreadStore;
+  /** Between the windows. */
+  news: Pick<typeof windowNews, 'tellGroupSeen' | 'onGroupSeen'>;
   view: ReadableAtom<WorkView>;
   selectedTeam: ReadableAtom<Team | null>;
   /** The page is in sight. */
@@ -38,7 +41,7 @@ interface Surroundings {
 
 /** Marks the conversations of the selected group in which someone has answered since the user last looked at them. */
 export function followUnreadMarks(surroundings: Surroundings): () => void {
-  const { store, unread, view, selectedTeam, isShown } = surroundings;
+  const { store, unread, news, view, selectedTeam, isShown } = surroundings;
 
   /** Whose conversation is on the screen. */
   function laneOf({ isDetail, tab, conversation }: WorkView): string | undefined {
@@ -56,7 +59,10 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
   const mark = (current: WorkView, isInSight: boolean, team: Team | null, isSeenElsewhere = false) => {
     const { teamId, isDetail, tab } = current;
     if (!teamId) return;
-    if (isInSight && isDetail && tab === 'conversation') unread.markTeamSeen(teamId);
+    if (isInSight && isDetail && tab === 'conversation' && unread.teamUnread(teamId)) {
+      unread.markTeamSeen(teamId);
+      news.tellGroupSeen(teamId);
+    }
     const shownLane = isInSight ? laneOf(current) : undefined;
     for (const [lane, messages] of Object.entries(store.agentMessages.get())) {
       const answer = messages?.findLast(isAnswer);
@@ -79,11 +85,12 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
     [view, isShown, selectedTeam, store.agentMessages],
     (...changed) => changed,
   ).subscribe(([currentView, isInSight, team]) => mark(currentView, isInSight, team));
-  const stopFollowing = unread.seenElsewhere.listen(() =>
-    mark(view.get(), isShown.get(), selectedTeam.get(), true),
-  );
+  const removals = [
+    stopMarking,
+    unread.seenElsewhere.listen(() => mark(view.get(), isShown.get(), selectedTeam.get(), true)),
+    news.onGroupSeen(unread.markTeamSeen),
+  ];
   return () => {
-    stopMarking();
-    stopFollowing();
+    for (const remove of removals) remove();
   };
 }

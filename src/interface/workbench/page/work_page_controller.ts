@@ -17,6 +17,7 @@ import { composerDraftStore } from '../../stores/composer_draft_store';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { pageStorage } from '../../stores/page_storage';
 import { projectUnreadStore } from '../../stores/project_unread_store';
+import { windowNews } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
 import { followEntityTitles } from './entity_titles';
@@ -231,7 +232,14 @@ export function createWorkPageController(spaceId: string) {
         navigation.start(),
         followSelectedGroup(),
         followPrewarming(),
-        followUnreadMarks({ store, unread: projectUnreadStore, view, selectedTeam, isShown }),
+        followUnreadMarks({
+          store,
+          unread: projectUnreadStore,
+          news: windowNews,
+          view,
+          selectedTeam,
+          isShown,
+        }),
         projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
