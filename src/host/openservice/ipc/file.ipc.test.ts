@@ -194,16 +194,17 @@ describe('an attachment', () => {
   });
 });
 
-it('a project’s files are an empty list when the daemon is slow or fails', async () => {
+it('a project whose files can’t be read in time is not taken for an empty one', async () => {
   const answers = [() => ['a', '', 3], () => Promise.reject(new Error('gone')), () => new Promise(() => {})];
   daemon.methods.ListProjectFilesAsync = () => answers.shift()?.();
   const list = () => daemon.call(fileBridge.listProjectFiles, { projectId: 'p', query: ' ' });
-  expect([await list(), await list()]).toEqual([['a'], []]);
+  expect(await list()).toEqual(['a']);
+  await expect(list()).rejects.toThrow('gone');
   vi.useFakeTimers();
-  const slow = list();
+  const slow = expect(list()).rejects.toThrow('LIST_PROJECT_FILES_TIMEOUT');
   await vi.advanceTimersByTimeAsync(2500);
   vi.useRealTimers();
-  expect(await slow).toEqual([]);
+  await slow;
   expect(daemon.channel.calls[0]).toEqual([
     'ListProjectFilesAsync',
     { projectId: 'p', subpath: null, query: null },

@@ -122,8 +122,6 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
     try {
       const files = await Promise.race([hub.invoke('ListProjectFilesAsync', body), tooLate]);
       return Array.isArray(files) ? files.filter((file) => typeof file === 'string' && file !== '') : [];
-    } catch {
-      return []; // A slow or failing list only costs the user a suggestion.
     } finally {
       clearTimeout(timer);
     }
