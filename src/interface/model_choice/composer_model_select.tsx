@@ -39,6 +39,8 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   const t = useMessages();
   const texts = useModelTexts();
   const [isOpen, setIsOpen] = useState(false);
+  /** A menu that opens while it is still leaving begins anew, too. */
+  const [openings, setOpenings] = useState(0);
   /** What was looked for last is still there when the menu opens again. */
   const [search, setSearch] = useState('');
   const { noteChoice, onCloseAutoFocus } = useWritingOn(writeOn);
@@ -78,7 +80,13 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   }
 
   return (
-    <Popover open={isOpen} onOpenChange={setIsOpen}>
+    <Popover
+      open={isOpen}
+      onOpenChange={(opens) => {
+        setIsOpen(opens);
+        if (opens) setOpenings(openings + 1);
+      }}
+    >
       <PopoverTrigger
         child={({ props }) => (
           <Button
@@ -124,6 +132,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
         )}
       />
       <PopoverContent
+        key={openings}
         side="top"
         align="start"
         sideOffset={8}
