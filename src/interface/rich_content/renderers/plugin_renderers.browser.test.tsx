@@ -169,6 +169,7 @@ test('tabs keep their renderers alive, out of sight too, and work by keyboard', 
   expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
 
   await tab('c.md').click();
+  await expect.element(tab('c.md')).toHaveFocus();
   await userEvent.keyboard('{ArrowRight}');
   await expect.element(tab('a.md')).toHaveFocus();
   await userEvent.keyboard('{Delete}');
