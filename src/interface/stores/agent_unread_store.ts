@@ -8,10 +8,20 @@ const seenKeyOf = (agentId: string, lane: AgentSessionLane, sessionId: string) =
   `${agentId}:${lane}:${sessionId}`;
 
 /** Agents that have said something since the user last looked. */
-function createAgentUnreadStore(seenIds: SeenIdStore) {
+export function createAgentUnreadStore(seenIds: SeenIdStore) {
   /** Each as the agent's id, a colon and the lane. */
   const unread = atom<ReadonlySet<string>>(new Set());
   const laneUnread = (agentId: string, lane: AgentSessionLane) => unread.get().has(`${agentId}:${lane}`);
+  let before = seenIds.seen.get();
+  seenIds.seen.listen((_seen, earlier = before) => {
+    before = earlier;
+  });
+  // What the user has looked at in another window is no news in this one, whether or not its agents show.
+  seenIds.seenElsewhere.listen(() => {
+    const looked = [...seenIds.seen.get()].filter(([key, id]) => before.get(key) !== id);
+    const left = [...unread.get()].filter((lane) => !looked.some(([key]) => key.startsWith(`${lane}:`)));
+    if (left.length < unread.get().size) unread.set(new Set(left));
+  });
 
   return {
     /** For components: changes with every mark. */
