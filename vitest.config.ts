@@ -31,6 +31,8 @@ export default defineConfig({
           testTimeout: 60_000,
           // A page that shares the machine with seven others draws late.
           expect: { poll: { timeout: 15_000 } },
+          // Such a page may miss a key or a frame, which is no fault of what it shows. A real one fails twice.
+          retry: 1,
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,

@@ -144,12 +144,14 @@ describe('looks', () => {
       // Half-way from one colour to another nothing has its contrast.
       const moving = () => document.getAnimations().filter((each) => each instanceof CSSTransition);
       await vi.waitFor(() => expect(moving()).toHaveLength(0), 5000);
-      const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
-      expect(
-        violations.flatMap(({ id, nodes }) =>
+      const findProblems = async () => {
+        const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
+        return violations.flatMap(({ id, nodes }) =>
           nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`),
-        ),
-      ).toEqual([]);
+        );
+      };
+      // What is too wide can be reached by keyboard once its width was measured.
+      await vi.waitFor(async () => expect(await findProblems()).toEqual([]), 20_000);
     },
   );
 });

@@ -61,6 +61,7 @@ it('keeps every version of a document, compares them and brings one back', async
   await content.fill('未保存');
   await page.getByTestId('knowledge-rollback-v1').click();
   await page.getByTestId('btn-keep-editing').click();
+  await expect.element(page.getByTestId('btn-keep-editing')).not.toBeInTheDocument();
   await expect.element(content).toHaveValue('未保存');
   await page.getByTestId('knowledge-rollback-v1').click();
   await page.getByTestId('btn-discard-changes').click();
