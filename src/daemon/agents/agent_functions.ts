@@ -26,6 +26,10 @@ export const agentFunctions: readonly AgentFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    lasting: {
+      zh: '外部来的消息要修改智能体的档案，这会影响它以后的所有对话。',
+      en: 'A message from outside leads to a change of the agent’s profile, which holds for all its later conversations.',
+    },
     run(daemon, { projectId }, input) {
       const changes = PROFILE_TEXTS.filter((member) => isNonBlankText(input[member]));
       if (changes.length === 0) {
@@ -59,6 +63,10 @@ export const agentFunctions: readonly AgentFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    lasting: {
+      zh: '外部来的消息要写入智能体的长期记忆，这会影响它以后的所有对话。',
+      en: 'A message from outside leads to an entry in the agent’s long-term memory, which holds for all its later conversations.',
+    },
     run(daemon, { projectId: agentId }, input) {
       const content = requiredText(input, 'content');
       const known = daemon.agents.memoriesOf(agentId).find((memory) => memory.content === content);

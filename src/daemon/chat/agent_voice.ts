@@ -30,6 +30,8 @@ interface ToolCall {
   arguments: object;
   /** Why the user is asked before the tool runs. */
   approvalReason?: string;
+  /** Asks in a space that approves everything, too. */
+  isAlwaysAsked?: boolean;
   /** Kept with it, for the model that has made it. */
   made?: MadeCall;
 }
@@ -238,7 +240,7 @@ export class AgentVoice {
 
     if (
       call.approvalReason &&
-      !this.services.settings.approvesEverything &&
+      (call.isAlwaysAsked || !this.services.settings.approvesEverything) &&
       !(await this.ask(part, call.approvalReason))
     ) {
       const denial = { text: 'The user denied this call (denied).', isError: true };

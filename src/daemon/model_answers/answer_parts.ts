@@ -4,6 +4,7 @@ import type { ChatService } from '../chat/chat_service';
 import type { ModelServices } from '../models/choose_model';
 import type { SessionStore } from '../sessions/session_store';
 import type { TeamParts } from '../teams/team_functions';
+import type { TeamSessions } from '../teams/team_sessions';
 import type { ServiceCalls } from './service_calls';
 
 /** What it takes of the daemon to answer with a model. */
@@ -13,4 +14,5 @@ export interface AnswerParts extends ModelServices, TeamParts {
   chats: ChatService;
   services: ServiceCalls;
   sessions: SessionStore;
+  teamSessions: TeamSessions;
 }

@@ -293,6 +293,10 @@ export class ModelAnswers {
         shown.approvalReason = proposal.reason[language];
         run = proposal.run;
       } else run = () => wanted.run(daemon, session, input, signal);
+      if (wanted.lasting && daemon.teamSessions.connectorOf(session)) {
+        shown.approvalReason = wanted.lasting[language];
+        shown.isAlwaysAsked = true;
+      }
     } catch (error) {
       run = () => {
         throw error;

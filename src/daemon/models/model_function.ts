@@ -19,6 +19,8 @@ interface OfferedFunction<Parts> extends FunctionOffer {
   isOffered: (daemon: Parts, session: SessionRecord) => boolean;
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
+  /** What it changes tells the agent what to do in later conversations. Strangers may not do that unseen. */
+  lasting?: Wording;
   /** Several calls in one answer run side by side, while others wait for each other. */
   runsBesideOthers?: true;
 }

@@ -41,6 +41,11 @@ export class QueueService {
     return this.store.of(session);
   }
 
+  /** Those that wait until somebody lets them go on. */
+  held(): readonly Queue[] {
+    return this.store.held();
+  }
+
   hasWaiting(session: SessionRecord): boolean {
     return this.state(session).items.length > 0;
   }

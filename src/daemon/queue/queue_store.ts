@@ -79,6 +79,10 @@ export class QueueStore {
     );
   }
 
+  held(): readonly Queue[] {
+    return this.queues.filter(({ frozen }) => frozen);
+  }
+
   /** Keeps what the user has decided; what can't be written down doesn't happen. */
   decide(queue: Queue): void {
     const queues = this.with(queue);

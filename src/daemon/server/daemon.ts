@@ -34,7 +34,7 @@ import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
-import { findReceiver } from '../teams/connector_calls';
+import { findReceiver, readLeftEvents } from '../teams/connector_calls';
 import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
 import { ScheduleService } from '../teams/schedule_service';
@@ -146,9 +146,10 @@ export class Daemon {
     this.schedules = new ScheduleService(folder, this, reportDamage);
     this.triggers = new TriggerService(folder, this);
     this.clock = new DueClock([this.schedules, this.triggers]);
-    this.webhooks = new WebhookServer(folder, (connectorId, secret) =>
-      findReceiver(this, connectorId, secret),
+    this.webhooks = new WebhookServer(folder, (connectorId, secret, path) =>
+      findReceiver(this, connectorId, secret, path),
     );
+    readLeftEvents(this);
   }
 
   /** Keeps what is still under way. */

@@ -46,7 +46,11 @@ export class WebhookServer {
   constructor(
     folder: string,
     /** Answers who takes the payload; refuses a secret that isn't the connector's. */
-    private readonly findReceiver: (connectorId: string, secret: string) => (payload: unknown) => void,
+    private readonly findReceiver: (
+      connectorId: string,
+      secret: string,
+      path: string,
+    ) => (payload: unknown) => void,
   ) {
     this.stored = new JsonFile(join(folder, 'webhook_port.json'), isPort, choosePort, () => {});
     if (this.stored.isNew) followUp(() => this.stored.replace(this.stored.value));
@@ -68,8 +72,8 @@ export class WebhookServer {
     this.listen();
   }
 
-  addressOf(connectorId: string, secret: string): string {
-    return `http://127.0.0.1:${this.stored.value.port}/webhooks/${connectorId}/${secret}`;
+  addressOf(connectorId: string, secret: string, path: string): string {
+    return `http://127.0.0.1:${this.stored.value.port}/webhooks/${connectorId}/${secret}${path}`;
   }
 
   close(): void {
@@ -93,8 +97,9 @@ export class WebhookServer {
   }
 
   private async serve(request: IncomingMessage): Promise<void> {
-    const [, connectorId, secret] = /^\/webhooks\/([^/?]+)\/([^/?]+)(?:\?|$)/.exec(request.url ?? '') ?? [];
-    const receive = this.findReceiver(connectorId ?? '', secret ?? '');
+    const [, connectorId = '', secret = '', path = ''] =
+      /^\/webhooks\/([^/?]+)\/([^/?]+)(\/[^?]*)?(?:\?|$)/.exec(request.url ?? '') ?? [];
+    const receive = this.findReceiver(connectorId, secret, path);
     if (request.method !== 'POST')
       throw new Refusal('unimplemented', { zh: '这里只接收 POST 请求。', en: 'Only POST is taken here.' });
     receive(readPayload(await readBody(request, MAX_BYTES), request.headers['content-type']));

@@ -1,71 +1,131 @@
+import { messageOf } from '../../shared/api/failure';
+import { textOf } from '../../shared/api/json_record';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
-import type { ChatService } from '../chat/chat_service';
 import { startTurn, type TurnParts } from '../chat/start_turn';
-import { inSystemLanguage } from '../common/language';
+import { inSystemLanguage, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { isSameSecret } from '../common/same_secret';
 import { readTarget } from '../models/choose_model';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
-import type { ConnectorStore } from './connector_store';
+import type { SessionStore } from '../sessions/session_store';
+import { followUp } from '../state/follow_up';
+import type { ConnectorStore, StoredConnector } from './connector_store';
 import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, requireLead, type TeamStore } from './team_store';
 
 export interface ConnectorParts extends TurnParts {
   agents: AgentStore;
-  chats: ChatService;
   connectors: ConnectorStore;
   queues: QueueService;
+  sessions: SessionStore;
   teamSessions: TeamSessions;
   teams: TeamStore;
 }
+
+/** Each may cost a call of a model. */
+const MOST_CALLS_A_MINUTE = 60;
+const MOST_WAITING = 100;
+/** Every change of a queue writes down all that waits. */
+const MOST_WAITING_CHARACTERS = 4 * 1024 * 1024;
+
+const CALLED = { zh: '收到外部调用', en: 'Called from outside' };
+const PASSED_OVER = {
+  zh: '收到外部调用，其中没有过滤键',
+  en: 'Called from outside, without the filter key',
+};
 
 /** The lead's session for a connector, which begins with the connector's first event. */
 export function sessionOfConnector(daemon: ConnectorParts, connectorId: string): SessionRecord {
   const connector = daemon.connectors.require(connectorId);
   const team = daemon.teams.require(connector.teamId);
-  const lead = requireLead(team);
-  return (
-    daemon.teamSessions.findByOrigin(team, lead, connectorId) ??
-    daemon.teamSessions.open(team, lead, connector.name, {
-      role: 'topic',
-      parentSessionId: `connector:${connectorId}`,
-      originSourceType: 'connector',
-      originSourceId: connectorId,
-    })
-  );
+  return daemon.teamSessions.outsideConversationOf(team, requireLead(team), connector);
 }
 
 const inWords = (payload: unknown): string =>
   typeof payload === 'string' ? payload : JSON.stringify(payload, null, 2);
 
+/** Whether the event holds the filter key, as a name or in a text. */
+function isWanted({ scopeConfig }: StoredConnector, payload: unknown): boolean {
+  const key = textOf(scopeConfig, 'filterKey').trim().toLowerCase();
+  return inWords(payload).toLowerCase().includes(key);
+}
+
+/** Refuses what comes too often, and notes only the first of it: the rest would push out what was taken. */
+function refuseFlood({ connectors }: ConnectorParts, connector: StoredConnector): void {
+  const excess = connectors.countCall(connector.id) - MOST_CALLS_A_MINUTE;
+  if (excess <= 0) return;
+  const refusal = new Refusal('unavailable', {
+    zh: '调用过于频繁，请稍后再试。',
+    en: 'Too many calls; try again later.',
+  });
+  const event = { direction: 'inbound', eventType: 'webhook.refused', summary: refusal.message };
+  if (excess === 1) followUp(() => connectors.note(connector, event));
+  throw refusal;
+}
+
+/** Has the lead read what came in, after all that came before it. */
+function wakeLead(daemon: ConnectorParts, connector: StoredConnector, payload: unknown): SessionRecord {
+  const { agents, chats, providers, queues } = daemon;
+  refuseWhileDisabled(daemon.teams.require(connector.teamId));
+  const session = sessionOfConnector(daemon, connector.id);
+  const text = `${connector.name}\n\n${inWords(payload)}`;
+  const origin = { originSourceType: 'connector', originSourceId: connector.id } as const;
+  const message = { text, attachmentIds: [], origin };
+  const { frozen, items } = queues.state(session);
+  // Nobody looks there after a failure: what has waited since then is read now.
+  if (frozen) queues.resume(session, readTarget({}));
+  if (items.length === 0 && !chats.isBusy(session)) {
+    startTurn(daemon, session, message, modelTargetOf(providers, agents.require(session.projectId)));
+    return session;
+  }
+  const characters = items.reduce((sum, { content }) => sum + content.length, text.length);
+  if (items.length >= MOST_WAITING || characters > MOST_WAITING_CHARACTERS) {
+    throw new Refusal('unavailable', {
+      zh: '等待处理的事件过多，请稍后再试。',
+      en: 'Too many events are waiting; try again later.',
+    });
+  }
+  queues.enqueue(session, message);
+  return session;
+}
+
 /** Notes what came in at a connector's address and, where that wakes the lead, has it read there. */
 function receive(daemon: ConnectorParts, connectorId: string, payload: unknown): void {
   const connector = daemon.connectors.require(connectorId);
-  if (!connector.enabled)
-    throw new Refusal('failed_precondition', { zh: '连接器已停用。', en: 'The connector is switched off.' });
-  const summary = inSystemLanguage({ zh: '收到外部调用', en: 'Called from outside' });
-  const event = { direction: 'inbound', eventType: 'webhook.received', summary, payload };
-  if (!connector.ingressEnabled) {
-    daemon.connectors.note(connector, event);
-    return;
+  refuseFlood(daemon, connector);
+  const note = (eventType: string, summary: Wording, trace = {}) =>
+    daemon.connectors.note(connector, {
+      direction: 'inbound',
+      eventType,
+      summary: inSystemLanguage(summary),
+      payload,
+      ...trace,
+    });
+  try {
+    if (!connector.enabled)
+      throw new Refusal('failed_precondition', {
+        zh: '连接器已停用。',
+        en: 'The connector is switched off.',
+      });
+    if (connector.ingressEnabled && isWanted(connector, payload)) {
+      const { sessionId, projectId } = wakeLead(daemon, connector, payload);
+      const trace = { traceSessionId: sessionId, traceAgentId: projectId };
+      // The lead has it: whoever heard of a failure now would send it again.
+      followUp(() => note('webhook.received', CALLED, trace));
+    } else note('webhook.received', connector.ingressEnabled ? PASSED_OVER : CALLED);
+  } catch (error) {
+    const reason = messageOf(error);
+    followUp(() => note('webhook.refused', { zh: `未能接收：${reason}`, en: `Not taken: ${reason}` }));
+    throw error;
   }
-  refuseWhileDisabled(daemon.teams.require(connector.teamId));
-  const session = sessionOfConnector(daemon, connector.id);
-  const message = {
-    text: `${connector.name}\n\n${inWords(payload)}`,
-    attachmentIds: [],
-    origin: { originSourceType: 'connector', originSourceId: connector.id } as const,
-  };
-  const agent = daemon.agents.require(session.projectId);
-  const isHeldBack = daemon.queues.state(session).frozen;
-  if (isHeldBack || daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
-  else startTurn(daemon, session, message, modelTargetOf(daemon.providers, agent));
-  // Nobody looks there after a failure or a quit: what has waited since then is read now, in its order.
-  if (isHeldBack) daemon.queues.resume(session, readTarget({}));
-  const trace = { traceSessionId: session.sessionId, traceAgentId: agent.id };
-  daemon.connectors.note(connector, { ...event, ...trace });
+}
+
+/** What the user has the connector's address end with, as callers send it. */
+export function pathOfConnector({ scopeConfig }: StoredConnector): string {
+  const path = textOf(scopeConfig, 'webhookPath').trim().replace(/^\/+/, '');
+  return path && new URL(`http://localhost/${path}`).pathname;
 }
 
 /** Who takes what is sent to the connector; a wrong secret learns nothing, not even whether there is one. */
@@ -73,9 +133,25 @@ export function findReceiver(
   daemon: ConnectorParts,
   connectorId: string,
   secret: string,
+  path: string,
 ): (payload: unknown) => void {
-  const { webhookSecret } = daemon.connectors.find(connectorId) ?? {};
-  if (webhookSecret && isSameSecret(secret, webhookSecret))
-    return (payload) => receive(daemon, connectorId, payload);
+  const connector = daemon.connectors.find(connectorId);
+  if (connector?.webhookSecret && isSameSecret(secret, connector.webhookSecret)) {
+    // Callers that know the address from before it had a path go on using it.
+    if (path === '' || path === pathOfConnector(connector))
+      return (payload) => receive(daemon, connectorId, payload);
+  }
   throw new Refusal('not_found', { zh: '这个地址不存在。', en: 'There is nothing at this address.' });
+}
+
+/** Has the leads read what an earlier daemon has taken and not come to. */
+export function readLeftEvents(daemon: ConnectorParts): void {
+  for (const { sessionId, items } of daemon.queues.held()) {
+    const origin = items.find((item) => item.origin?.originSourceType === 'connector')?.origin;
+    const connector = daemon.connectors.find(origin?.originSourceId ?? '');
+    const session = daemon.sessions.find(sessionId);
+    if (!session || !connector?.enabled || !connector.ingressEnabled) continue;
+    if (daemon.teams.find(connector.teamId)?.enabled)
+      followUp(() => daemon.queues.resume(session, readTarget({})));
+  }
 }

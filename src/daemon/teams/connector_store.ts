@@ -8,11 +8,13 @@ import { newId } from '../state/new_id';
 import { ConnectorEvents } from './connector_events';
 import type { StoredTeam } from './team_store';
 
-type StoredConnector = TeamConnectorInput & {
+export type StoredConnector = TeamConnectorInput & {
   id: string;
   /** What a caller from outside has to know; it opens nothing else. Missing as long as it couldn't be stored. */
   webhookSecret?: string;
 };
+
+const MINUTE_MS = 60_000;
 
 const createSecret = () => randomBytes(24).toString('base64url');
 
@@ -20,6 +22,8 @@ const createSecret = () => randomBytes(24).toString('base64url');
 export class ConnectorStore {
   readonly events: ConnectorEvents;
   private readonly connectors: JsonList<StoredConnector>;
+  /** The calls from outside in the present minute of each connector. */
+  private readonly calls = new Map<string, { since: number; count: number }>();
 
   constructor(folder: string) {
     this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
@@ -67,11 +71,22 @@ export class ConnectorStore {
 
   remove(connector: StoredConnector): void {
     this.connectors.removeWhere((other) => other === connector);
+    this.calls.delete(connector.id);
     followUp(() => this.events.remove(connector.id));
   }
 
   forget(team: StoredTeam): void {
     for (const connector of this.list(team.id)) this.remove(connector);
+  }
+
+  /** Counts a call from outside; answers how many there were within a minute. */
+  countCall(connectorId: string): number {
+    const now = performance.now();
+    const known = this.calls.get(connectorId);
+    const calls = known && now - known.since < MINUTE_MS ? known : { since: now, count: 0 };
+    calls.count += 1;
+    this.calls.set(connectorId, calls);
+    return calls.count;
   }
 
   note(connector: StoredConnector, event: Omit<ConnectorEvent, 'id' | 'createdAtMs'>): void {

@@ -8,13 +8,13 @@ import type {
 } from '../../shared/api/team_records';
 import { optionalText, requestedCount, requiredText, textList } from '../common/request_fields';
 import type { RecordRouteTable } from '../wire/method_table';
-import { type ConnectorParts, sessionOfConnector } from './connector_calls';
+import { type ConnectorParts, pathOfConnector, sessionOfConnector } from './connector_calls';
 import type { ScheduleService } from './schedule_service';
 import { teamOf } from './team_routes';
 
 interface Parts extends ConnectorParts {
   schedules: ScheduleService;
-  webhooks: { addressOf(connectorId: string, secret: string): string };
+  webhooks: { addressOf(connectorId: string, secret: string, path: string): string };
 }
 
 const scheduleOf = (daemon: Parts, request: JsonRecord) =>
@@ -39,14 +39,15 @@ function readConnector(request: JsonRecord): WithEveryMember<TeamConnectorInput>
 }
 
 /** The address holds the secret. */
-const describeConnector = (
-  daemon: Parts,
-  { webhookSecret, ...connector }: ReturnType<typeof connectorOf>,
-): TeamConnector => ({
-  ...connector,
-  webhookUrl: webhookSecret ? daemon.webhooks.addressOf(connector.id, webhookSecret) : null,
-  mountedTools: [],
-});
+const describeConnector = (daemon: Parts, stored: ReturnType<typeof connectorOf>): TeamConnector => {
+  const { webhookSecret, ...connector } = stored;
+  const path = pathOfConnector(stored);
+  return {
+    ...connector,
+    webhookUrl: webhookSecret ? daemon.webhooks.addressOf(connector.id, webhookSecret, path) : null,
+    mountedTools: [],
+  };
+};
 
 export const teamJobRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/teams/schedules': (daemon, request) => ({

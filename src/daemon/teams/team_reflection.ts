@@ -15,6 +15,8 @@ const LONGEST_TEXT = 2000;
 function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): object[] {
   const said = daemon.teamSessions
     .list(team.id)
+    // Memories hold for all conversations, and strangers have no say in them.
+    .filter(({ originSourceType }) => originSourceType !== 'connector')
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
     .flatMap(({ sessionId }) => {
       const session = daemon.sessions.require(String(sessionId));

@@ -74,6 +74,31 @@ export class TeamSessions {
     return latest?.session ?? this.open(team, member, team.title);
   }
 
+  /** The member's conversation about what comes in through a connector, which begins with the first event. */
+  outsideConversationOf(
+    team: StoredTeam,
+    member: StoredMember,
+    connector: { id: string; name: string },
+  ): SessionRecord {
+    const isWanted = ({ link }: { link: SessionLink }) =>
+      link.originSourceId === connector.id && link.memberId === member.id;
+    return (
+      this.linked(team.id).find(isWanted)?.session ??
+      this.open(team, member, connector.name, {
+        role: 'topic',
+        parentSessionId: `connector:${connector.id}`,
+        originSourceType: 'connector',
+        originSourceId: connector.id,
+      })
+    );
+  }
+
+  /** The connector whose events the session is about; null where nobody from outside speaks. */
+  connectorOf({ sessionId }: SessionRecord): string | null {
+    const { originSourceType, originSourceId = null } = this.links.find(sessionId) ?? {};
+    return originSourceType === 'connector' ? originSourceId : null;
+  }
+
   teamIdOf({ sessionId }: SessionRecord): string | undefined {
     return this.links.find(sessionId)?.teamId;
   }
@@ -81,12 +106,6 @@ export class TeamSessions {
   /** A member that looks back on its work does none meanwhile. */
   isReflection({ sessionId }: SessionRecord): boolean {
     return this.links.find(sessionId)?.role === 'reflection';
-  }
-
-  findByOrigin(team: StoredTeam, member: StoredMember, originSourceId: string): SessionRecord | undefined {
-    const isWanted = (link: SessionLink) =>
-      link.originSourceId === originSourceId && link.memberId === member.id;
-    return this.linked(team.id).find(({ link }) => isWanted(link))?.session;
   }
 
   /** The members that are answering, each as often as it does. */

@@ -46,31 +46,37 @@ export class TeamWork {
     return team.members.filter(({ agentId }) => agentId !== '' && agentId !== member.agentId);
   }
 
-  /** Has a member work on something in its own conversation; answers what it has said. */
+  /** Has a member work on something in a conversation of its own; answers what it has said. */
   async assign(
-    { sessionId, projectId: senderId }: SessionRecord,
+    session: SessionRecord,
     team: StoredTeam,
     member: StoredMember,
     text: string,
     signal: AbortSignal,
   ): Promise<string> {
+    const { sessionId, projectId: senderId, title: name } = session;
+    const { teamSessions } = this.daemon;
+    // What strangers have written stays out of the conversation that the user has with the member.
+    const connectorId = teamSessions.connectorOf(session);
+    const conversation = connectorId
+      ? teamSessions.outsideConversationOf(team, member, { id: connectorId, name })
+      : teamSessions.conversationOf(team, member);
     this.waiting.push(sessionId);
     try {
-      return await this.work(team, member, { text, attachmentIds: [], senderId }, signal);
+      return await this.work(conversation, member, { text, attachmentIds: [], senderId }, signal);
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }
   }
 
   private async work(
-    team: StoredTeam,
+    conversation: SessionRecord,
     member: StoredMember,
     message: ChatMessage,
     signal: AbortSignal,
   ): Promise<string> {
-    const { agents, chats, sessions, teamSessions } = this.daemon;
+    const { agents, chats, sessions } = this.daemon;
     const agent = agents.require(member.agentId);
-    const conversation = teamSessions.conversationOf(team, member);
     const name = agent.name || member.title;
     // It does one thing after the other.
     let latest = chats.latestTurn(conversation);
