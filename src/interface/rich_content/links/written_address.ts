@@ -1,5 +1,15 @@
-/** Chinese sentences go on without a blank. */
-const LONGEST = /^(?:(?:https?|ftp):\/\/|www\.)[^\s<\u2014\u2018-\u201d\u2026\u3000-\u9fff\uff00-\uffef]+/i;
+/** No address holds them, but the Chinese sentence around it may go on with one. */
+const SIGNS = '\\s<\\u2014\\u2018\\u201c\\u201d\\u2026\\u3000-\\u3004\\u3008-\\u3020\\uff00-\\uffef';
+/** Letters of languages that set no blank between an address and the next word. */
+const DENSE = '\\u3005-\\u3007\\u3021-\\u9fff\\uac00-\\ud7af';
+/** Behind a Latin word such letters go on with the sentence; behind a slash or the like they name a page. */
+const NAME = `(?<=[/=?#&_-]|www\\.|_\\()[${DENSE}][^${SIGNS}\\u2019/]*`;
+const LONGEST = new RegExp(
+  `^(?:(?:https?|ftp)://|www\\.)(?:${NAME}|[^${SIGNS}${DENSE}\\u2019]|\\u2019(?=[a-z]))+`,
+  'i',
+);
+/** The same where a bracket or a quote tells its end. */
+const ENCLOSED = new RegExp(`^(?:(?:https?|ftp)://|www\\.)[^${SIGNS}]+`, 'i');
 const closingOf: Partial<Record<string, string>> = { '(': ')', '[': ']', '{': '}' };
 
 /** Where the quote or bracket ends that the address stands in; what opens within it belongs to it. */
@@ -17,6 +27,9 @@ function findOuterEnd(address: string, before: string): number {
 
 /** The web address that a running text begins with, without what belongs to the sentence; empty when there is none. */
 export function readWrittenAddress(text: string, before = ''): string {
+  const [enclosed = ''] = /^["'([]$/.test(before) ? (ENCLOSED.exec(text) ?? []) : [];
+  const end = findOuterEnd(enclosed, before);
+  if (end < enclosed.length) return enclosed.slice(0, end);
   const [longest = ''] = LONGEST.exec(text) ?? [];
-  return longest.slice(0, findOuterEnd(longest, before)).replace(/[.,:;!?]+$/, '');
+  return longest.slice(0, findOuterEnd(longest, before)).replace(/[.,:;!?([{]+$/, '');
 }

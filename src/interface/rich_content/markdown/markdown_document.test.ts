@@ -127,6 +127,13 @@ test.each([
   expect(shown.filter((line) => marks.test(line))).toEqual([]);
 });
 
+test('leaves a note that never came as it was written', () => {
+  const streamed = new MarkdownDocument();
+  const text = 'As said[^1] and [^b].\n\n[^1]: Here.\n\nEnd';
+  expect(plainText(readNodes(streamed, text, true).flat())).not.toContain('[^');
+  expect(plainText(readNodes(streamed, text).flat())).toContain('As said and [^b].');
+});
+
 test('keeps an element together that goes on over blank lines', () => {
   const [first, ...others] = readNodes(new MarkdownDocument(), '<a href="b.md">\n\n**x**\n\n</a>\n\ny');
   expect(first).toMatchObject([{ type: 'html', tag: 'a', children: [{ type: 'paragraph' }] }]);

@@ -1,10 +1,10 @@
 import { BlockSplitter, type Continuation } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
-import type { Writing } from './markdown_syntax';
+import { ANY_NOTE, NOTE, type Writing } from './markdown_syntax';
 import { asContinuation, type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
 import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
-const LINK_DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:/m;
+const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
 
 export interface MarkdownBlock {
   readonly source: string;
@@ -62,6 +62,8 @@ export class MarkdownDocument {
   #blocks: readonly CompletedBlock[] = [];
   #definitions: LinkDefinitions = {};
   #activeNodes: MarkdownNodes = [];
+  /** The notes that a growing text refers to may still come. */
+  #awaitsNotes = false;
 
   /** A typed text shows every character that the person meant. */
   constructor(private readonly isTyped = false) {}
@@ -69,10 +71,10 @@ export class MarkdownDocument {
   read(text: string, isStreaming: boolean): readonly MarkdownBlock[] {
     const { completed, active, continuations } = this.#splitter.split(text);
     if (!isStreaming) {
-      this.#complete(active.trim() === '' ? completed : [...completed, active], continuations);
+      this.#complete(active.trim() === '' ? completed : [...completed, active], continuations, false);
       return this.#blocks;
     }
-    this.#complete(completed, continuations);
+    this.#complete(completed, continuations, true);
     if (active.trim() === '') return this.#blocks;
 
     const whole = withoutOpenFormula(active);
@@ -82,8 +84,10 @@ export class MarkdownDocument {
     return [...this.#blocks, { source, nodes: this.#activeNodes }];
   }
 
-  #complete(sources: readonly string[], continuations: readonly Continuation[]): void {
-    if (sources === this.#sources) return;
+  #complete(sources: readonly string[], continuations: readonly Continuation[], awaitsNotes: boolean): void {
+    const hasEnded = this.#awaitsNotes && !awaitsNotes;
+    if (sources === this.#sources && !hasEnded) return;
+    this.#awaitsNotes = awaitsNotes;
     this.#sources = sources;
     this.#blocks = this.#update(sources, continuations, (block, source) => block.source === source);
     const definitions: LinkDefinitions = Object.assign(
@@ -91,10 +95,10 @@ export class MarkdownDocument {
       ...this.#blocks.map((block) => block.definitions).reverse(),
     );
     const known = reuseUnchanged(this.#definitions, definitions);
-    if (known !== this.#definitions) {
-      this.#definitions = known;
-      this.#blocks = this.#update(sources, continuations, (_, source) => !source.includes(']'));
-    }
+    const concerned = known === this.#definitions ? hasEnded && '[^' : ']';
+    this.#definitions = known;
+    if (concerned)
+      this.#blocks = this.#update(sources, continuations, (_, source) => !source.includes(concerned));
   }
 
   #update(
@@ -106,8 +110,8 @@ export class MarkdownDocument {
       const block = this.#blocks[index];
       if (block && isCurrent(block, source)) return block;
       const previous = block ? (block.readNodes ?? []) : this.#activeNodes;
-      const definesLinks = !this.isTyped && LINK_DEFINITION.test(source);
-      const definitions = definesLinks ? parseMarkdown(source).definitions : {};
+      const isDefining = !this.isTyped && DEFINITION.test(source);
+      const definitions = isDefining ? parseMarkdown(source).definitions : {};
       return new CompletedBlock(source, definitions, () =>
         reuseUnchanged(previous, this.#parse(source, continuations[index])),
       );
@@ -115,7 +119,8 @@ export class MarkdownDocument {
   }
 
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
-    const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : writing);
+    const known = this.#awaitsNotes ? { ...this.#definitions, [ANY_NOTE]: NOTE } : this.#definitions;
+    const { nodes } = parseMarkdown(source, known, this.isTyped ? 'typed' : writing);
     return asContinuation(nodes, continuation);
   }
 }

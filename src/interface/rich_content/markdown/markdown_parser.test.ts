@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseMarkdown } from './markdown_parser';
-import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
+import { type MarkdownNode, type MarkdownNodes, plainText } from './markdown_tree';
 
 /** A tree in one line: `type(what it says)[what is in it]`, paragraphs without their name. */
 function show(nodes: MarkdownNodes): string {
@@ -84,6 +84,10 @@ test.each([
     ['来源：[', 'https://a.com', ']、'],
     ['"', 'https://a.com', '",is'],
     ['See ', 'https://a.com/R_(lang)', '.'],
+    ['', 'https://ja.wikipedia.org/wiki/カフェ', '。'],
+    ['(', 'https://zh.wikipedia.org/wiki/C语言', ')'],
+    ['', 'https://en.wikipedia.org/wiki/Schrödinger’s_cat', '’'],
+    ['', 'https://a.com', '(备用)'],
   ].map(([before, address, after]) => [
     `${before}${address}${after}`,
     `{${before}link(${address}, ${address})[${address}]${after}}`,
@@ -97,7 +101,12 @@ test.each([
   // Arithmetic, ranges, names and patterns
   ['2*3*4, x**2 + y**2, *a* **b**c', '{2*3*4, x**2 + y**2, emphasis()[a] strong()[b]c}'],
   ['3~5 天，7~10 元 ~~x~~', '{3~5 天，7~10 元 deletion()[x]}'],
-  ['__init__ and [^a-z]', '{__init__ and [^a-z]}'],
+  ['src/**/*.ts and lib/**/*.ts', '{src/**/*.ts and lib/**/*.ts}'],
+  ['__init__ and [^a-z], [^a] and [^1]', '{__init__ and [^a-z], [^a] and [^1]}'],
+  // Places of files, versions and calls
+  ...['C:\\Users\\me\\.ssh', '\\\\nas\\a\\_b', 'react@18.2.0', 'git@a.com:b/c.git', 'handlers[i](event)'].map(
+    (text) => [`${text} x`, `{${text} x}`],
+  ),
   ['[todo]: later', '{[todo]: later}'],
 ])('reads %j', (source, tree) => {
   expect(show(parseMarkdown(source).nodes)).toBe(tree);
@@ -110,9 +119,33 @@ test.each([
   ],
   ['<p>\n  <i>\nC:\\*.* **b**', '{<p>break()  <i>break()C:\\*.* strong()[b]}'],
   ['if x:\n    y\n\n- a\n  b', '{if x:break()    y}list(null, [{"children":["a",{"type":"break"},"b"]}])'],
+  [
+    'def f(x):\n    # half\n    y = x / 2\n\n    return y\n# all\n\n/**\n * Adds\n */',
+    '{def f(x):break()    # halfbreak()    y = x / 2}{    return ybreak()# all}{/**break() * Addsbreak() */}',
+  ],
+  [
+    'a:\n  - b\n\n1. c\n\n     d',
+    '{a:break()  - b}list(1, true, [{"children":[{"type":"paragraph","hasResource":false,"children":["c"]},{"type":"paragraph","hasResource":false,"children":["  ","d"]}]}])',
+  ],
   ['[1]: http://a.b\nSum\n---', '{[1]: link(http://a.b, http://a.b)[http://a.b]break()Sum}rule()'],
 ])('leaves %j as it was typed', (source, tree) => {
   expect(show(parseMarkdown(source, {}, 'typed').nodes)).toBe(tree);
+});
+
+test('ends no cell of a table within code or a formula where the row has too many', () => {
+  const rows = ['a\\|b|c', '$P(A|B)$ | `x|y`', '$5 | $6', '`a | b`'];
+  const [table] = parseMarkdown(`| \`p|q\` | r |\n|--|--|\n| ${rows.join(' |\n| ')} |\n\nafter`).nodes;
+  const cells =
+    typeof table === 'object' && table.type === 'table'
+      ? [table.header, ...table.rows].map((row) => row.map(({ children }) => plainText(children)))
+      : [];
+  expect(cells).toEqual([
+    ['p|q', 'r'],
+    ['a|b', 'c'],
+    ['P(A|B)', 'x|y'],
+    ['$5', '$6'],
+    ['`a', 'b`'],
+  ]);
 });
 
 test('keeps the numbers that somebody gave', () => {

@@ -5,9 +5,10 @@ import { isImageHref } from '../links/image_href';
 import { replaceEmojiShortcodes } from './emoji_shortcodes';
 import { buildHtmlTree } from './html_tree';
 import type { HtmlPiece } from './html_words';
-import { createMarkdownLexer, type ExtensionToken, type Writing } from './markdown_syntax';
+import { createMarkdownLexer, type ExtensionToken, NOTE, noteKey, type Writing } from './markdown_syntax';
 import { type MarkdownElement, type MarkdownNode, type MarkdownNodes, plainText } from './markdown_tree';
-import { INDENT, preprocessMarkdown } from './preprocess_markdown';
+import { preprocessMarkdown } from './preprocess_markdown';
+import { AS_TYPED } from './typed_lines';
 import { sanitizeMarkdownUrl } from './url_filter';
 
 /** Where the texts in brackets lead that a message defines at another place. */
@@ -143,7 +144,7 @@ function toNode(token: Token): MarkdownNodes {
       return [{ type: 'code', language, text, isOpen }];
     }
     case 'codespan':
-      return [linkInCode(token.text) ?? { type: 'codespan', text: token.text.replaceAll(INDENT, '') }];
+      return [linkInCode(token.text) ?? { type: 'codespan', text: token.text.replaceAll(AS_TYPED, '') }];
     case 'list':
       return [listNode(token)];
     case 'table':
@@ -250,8 +251,9 @@ function readMarkdown(source: string, known: LinkDefinitions, writing: Writing):
   const tokens = lexer.lex(preprocessMarkdown(source, writing === 'typed'));
   const definitions: LinkDefinitions = {};
   for (const token of tokens) {
-    if (isKnown(token) && token.type === 'def')
-      definitions[token.tag] ??= { href: token.href, title: token.title };
+    if (!isKnown(token)) continue;
+    if (token.type === 'def') definitions[token.tag] ??= { href: token.href, title: token.title };
+    if (token.type === 'footnoteDefinition') definitions[noteKey(token.label)] = NOTE;
   }
   // Code may hold a link, which is a text of its own.
   const outer = isGrowing;

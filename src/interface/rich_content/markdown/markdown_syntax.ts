@@ -1,7 +1,16 @@
-import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type Tokens } from 'marked';
+import {
+  Lexer,
+  type Links,
+  Marked,
+  type Token,
+  type TokenizerAndRendererExtension,
+  type Tokens,
+} from 'marked';
 import { parseWikiLinkRef } from '../entities/entity_ref';
 import { readWrittenAddress } from '../links/written_address';
-import { INDENT } from './preprocess_markdown';
+import { readFormula, readFormulaBlock } from './formula_syntax';
+import { joinTableCells } from './table_cells';
+import { AS_TYPED } from './typed_lines';
 import { isSafeMarkdownUrl } from './url_filter';
 
 const ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const;
@@ -30,13 +39,19 @@ interface SyntaxRule {
     lexer: Lexer,
     /** The character before it. */
     before: string,
-  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Link | Tokens.Escape | undefined;
+  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Link | Tokens.Escape | Tokens.Table | undefined;
 }
 
 const asWritten = (raw: string): Tokens.Escape => ({ type: 'escape', raw, text: raw });
 
-/** `2*3*4` and `x**2` are sums, no stress. */
-export const ARITHMETIC = /(?<=[a-z\d)\]])(?:\*(?=[a-z\d(])|\*\*(?=[\d(]))/gi;
+// `2*3*4` and `x**2` are sums, `src/**/*.ts` are files: no stress.
+export const ARITHMETIC = /(?<=[a-z\d)\]])(?:\*(?=[a-z\d(])|\*\*(?=[\d(]))|(?<=\/)\*{1,2}(?=[/.])/gi;
+
+/** Footnotes are known among the places that links name, by names that no link can have. */
+export const noteKey = (label: string) => `NOTE ${label}`;
+/** While a text grows, each of them may still come. */
+export const ANY_NOTE = noteKey('');
+export const NOTE: Links[string] = { href: '', title: undefined };
 
 const CJK_PUNCTUATION =
   '[\\u2014\\u2018-\\u201d\\u2026\\u3000-\\u303f\\uff00-\\uff0f\\uff1a-\\uff20\\uff3b-\\uff65]';
@@ -69,30 +84,24 @@ const rules: SyntaxRule[] = [
   {
     name: 'blockMath',
     level: 'block',
-    start: /(?<=\n)(?:\$\$|\\\[|\\begin\{)/,
-    read(source) {
-      const [raw, dollars, brackets] =
-        /^(?:\$\$((?:(?!\$\$)[\s\S]){1,4000})\$\$|\\\[((?:(?!\\\])[\s\S]){1,4000})\\\])[ \t]*(?:\n|$)/.exec(
-          source,
-        ) ?? [];
-      if (raw) return { type: 'blockMath', raw, text: (dollars ?? brackets ?? '').trim() };
-      const [environment] =
-        /^\\begin\{((?:equation|align|alignat|gather|CD)\*?)\}[\s\S]+?\\end\{\1\}\n?/.exec(source) ?? [];
-      return environment ? { type: 'blockMath', raw: environment, text: environment.trim() } : undefined;
-    },
+    start: /(?<=\n) {0,3}(?:\$\$|\\\[|\\begin\{)/,
+    read: readFormulaBlock,
   },
   {
     name: 'inlineMath',
     level: 'inline',
-    start: /\$|\\\(/,
-    read(source) {
-      const [raw, brackets, dollars = '', pairs] =
-        /^(?:\\\(((?:(?!\\\))[\s\S]){1,4000})\\\)|\$(?!\$)((?:\\.|[^\\\n$，。；])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
-          source,
-        ) ?? [];
-      // Two prices with words between them have a digit after the second sign, or a blank on one side only.
-      if (!raw || /^\s/.test(dollars) !== /\s$/.test(dollars)) return undefined;
-      return { type: 'inlineMath', raw, text: (brackets ?? pairs ?? dollars).trim() };
+    start: /\$/,
+    read: (source, _, before) => readFormula(source, before),
+  },
+  {
+    // To the standard rule every bar ends a cell, and what is too many in a row is lost.
+    name: 'table',
+    level: 'block',
+    read(source, lexer) {
+      const joined = joinTableCells(source);
+      const table = joined === null ? undefined : lexer.options.tokenizer?.table(joined);
+      const lineCount = table?.raw.split('\n').length;
+      return table && { ...table, raw: source.split('\n', lineCount).join('\n') };
     },
   },
   {
@@ -111,6 +120,25 @@ const rules: SyntaxRule[] = [
     read(source) {
       const [raw, name = ''] = /^<([a-z][\w+.-]*:[^\s<>]*)>/i.exec(source) ?? [];
       return raw && isSafeMarkdownUrl(name) === '' ? asWritten(raw) : undefined;
+    },
+  },
+  {
+    // The lexer would take the backslash of `C:\\Users\\me\\.ssh` for one that only protects the dot.
+    name: 'path',
+    level: 'inline',
+    start: /[a-z]:\\|%\w+%\\/i,
+    read(source, _, before) {
+      const [path] = /^(?:[a-z]:|%\w+%|\\\\[\w.-]+)\\[^\s*?"<>|`]+|^\\\.(?=[a-z])/i.exec(source) ?? [];
+      return path && !(/^\w/.test(path) && /\w/.test(before)) ? asWritten(path) : undefined;
+    },
+  },
+  {
+    // `handlers[i](event)` leads nowhere.
+    name: 'call',
+    level: 'inline',
+    read(source, _, before) {
+      const [call] = /[\w$\]]/.test(before) ? (/^\[[^[\]\n]+\]\([^()\n/:#.]*\)/.exec(source) ?? []) : [];
+      return call ? asWritten(call) : undefined;
     },
   },
   {
@@ -155,10 +183,12 @@ const rules: SyntaxRule[] = [
   {
     name: 'footnoteRef',
     level: 'inline',
-    read(source) {
+    read(source, lexer) {
+      const [raw, label = ''] = /^\[\^([^\]\n]+)\](?![:+*?{])/.exec(source) ?? [];
+      const { links } = lexer.tokens;
       // `[^a-z]` and `[^"]` are patterns.
-      const [raw, label = ''] = /^\[\^(\d+|[a-z][a-z\d_][\w -]*|[a-z])\](?![:+*?{])/i.exec(source) ?? [];
-      return raw ? { type: 'footnoteRef', raw, label } : undefined;
+      const mayCome = links[ANY_NOTE] && /^(?:\d+|[a-z][a-z\d_][\w -]*|[a-z])$/i.test(label);
+      return raw && (links[noteKey(label)] ?? mayCome) ? { type: 'footnoteRef', raw, label } : undefined;
     },
   },
   {
@@ -172,6 +202,7 @@ const rules: SyntaxRule[] = [
         ) ?? [];
       if (!raw) return undefined;
       const body = text.replace(/^[ \t]{1,4}/gm, '');
+      lexer.tokens.links[noteKey(label)] = NOTE;
       return { type: 'footnoteDefinition', raw, label, tokens: lexer.blockTokens(body) };
     },
   },
@@ -182,9 +213,9 @@ const typedRules: SyntaxRule[] = [
   {
     name: 'typed',
     level: 'inline',
-    start: new RegExp(`&|${INDENT}`),
+    start: new RegExp(`&|${AS_TYPED}`),
     read(source) {
-      const [indent] = source.startsWith(INDENT) ? (/^.[ \t]+/.exec(source) ?? []) : [];
+      const [indent] = source.startsWith(AS_TYPED) ? (/^.[ \t]*/.exec(source) ?? []) : [];
       if (indent) return { ...asWritten(indent), text: indent.slice(1) };
       const [raw] =
         /^(?:<(?!https?:|mailto:|[^\s<>]+@)[a-z/!?](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|\\[!-/:-@[-`{-~])/i.exec(
@@ -194,6 +225,9 @@ const typedRules: SyntaxRule[] = [
     },
   },
 ];
+
+/** `react@18.2.0` is a version, and `git@example.com:me/notes.git` a place. */
+const isNoMail = (source: string): boolean => /^[\w.+-]+@(?:v?\d+\.(?:\d|x\b)|[\w.-]+:[\w~/])/i.test(source);
 
 /** A text ends with its line, a paragraph at a blank one. Whoever looks further reads a long text once for each line. */
 const ends = { inline: /\n|$/, block: /\n *\n|$/ };
@@ -235,8 +269,9 @@ function createOptions(writing: Writing) {
     breaks: true,
     extensions: known.map(toExtension),
     tokenizer: {
+      url: (source) => (isNoMail(source) ? undefined : false),
       html: (source) => (isTyped || isSentenceWithTag(source, writing) ? undefined : false),
-      ...(isTyped && { def: () => undefined, lheading: () => undefined }),
+      ...(isTyped && { code: () => undefined, def: () => undefined, lheading: () => undefined }),
     },
   }).defaults;
 }

@@ -1,37 +1,38 @@
+import { DISPLAYED, joinFormulaLines } from './formula_syntax';
+import { createLineKeeper } from './typed_lines';
+
 /** A fence up to its end or, while it is still open, the end of the text; or code within a line. */
 export const CODE =
   /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[^\n]*(?:\n(?![ \t>]*\1)[^\n]*)*(?:\n[^\n]*|$)|`+[^`\n]+`+/gm;
+const CODE_OR_FORMULA = new RegExp(`${CODE.source}|(?<formula>${DISPLAYED.source})`, 'gm');
 
 const SKILL_TAG =
   /(?<=^|[\s([<])#(@[\w.-]+:[\w-]+|[a-z][a-z0-9-]*_[a-z0-9_-]+)(?=$|[\s.,!?;:)\]>，。！？；：])/gm;
 
-/** Stands before the blanks of a line, which the lexer would take away. */
-export const INDENT = '\ue000';
-/** Keeps the blanks of lines that nobody has fenced as code. In lists and quotes they mean something. */
-function keepIndents(text: string): string {
-  let isAfterBlankLine = false;
-  let hasMeaning = false;
-  const lines = text.split('\n').map((line, index) => {
-    if (isAfterBlankLine) hasMeaning = /^(?: {4}|\t)/.test(line);
-    hasMeaning ||= /^\s*(?:[-*+>|]|\d+[.)])(?:\s|$)/.test(line);
-    const isKept = index > 0 && !isAfterBlankLine && !hasMeaning && /^[ \t]+\S/.test(line);
-    isAfterBlankLine = index > 0 && line.trim() === '';
-    return isKept ? INDENT + line : line;
-  });
-  return lines.join('\n');
-}
-
 const linkSkills = (text: string): string =>
   text.replace(SKILL_TAG, (_, tag: string) => `[${tag.replace(/^@[^:]*:/, '')}](tessarin-skill://${tag})`);
 
+const MARKS_BEFORE = /(?:^|\n)[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*$/;
+
 /** Rewrites what the lexer would misread. Code stays as it is. */
 export function preprocessMarkdown(source: string, isTyped = false): string {
-  const prepare = (text: string) => linkSkills(isTyped ? keepIndents(text) : text);
+  const keepLines = isTyped ? createLineKeeper() : (text: string) => text;
   let result = '';
   let end = 0;
-  for (const { 0: code, index } of source.matchAll(CODE)) {
-    result += prepare(source.slice(end, index)) + code;
-    end = index + code.length;
+  const addProse = (next?: number) => {
+    result += linkSkills(keepLines(source.slice(end, next), end === 0 || source[end - 1] === '\n'));
+  };
+  for (const { 0: found, index, groups } of source.matchAll(CODE_OR_FORMULA)) {
+    const isFormula = groups?.formula !== undefined;
+    const lineStart = source.lastIndexOf('\n', index - 1) + 1;
+    const piece = isFormula
+      ? joinFormulaLines(found, MARKS_BEFORE.test(source.slice(lineStart, index)))
+      : found;
+    if (piece === null) continue;
+    addProse(index);
+    result += piece;
+    end = index + found.length;
   }
-  return result + prepare(source.slice(end));
+  addProse();
+  return result;
 }
