@@ -1,7 +1,7 @@
 import { computed } from 'nanostores';
 import type { ToolApprovalPart } from '../messages/records/chat_message';
 import { findQuestion } from '../messages/records/message_reading';
-import { keepSameEntries } from '../messages/records/share_unchanged';
+import { keepSameEntries } from '../stores/share_unchanged';
 import { groupLiveStore } from '../team_store/group_live_store';
 
 let known: Readonly<Record<string, ToolApprovalPart>> = {};

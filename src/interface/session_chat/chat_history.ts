@@ -6,6 +6,7 @@ import { isRunning, isToolCall, type Messages } from '../messages/records/messag
 import { changerOf } from '../stores/change_state';
 import { resumePendingSteers } from '../stores/pending_steer_store';
 import { createReadRepeats } from '../stores/read_repeats';
+import { createSingleRuns } from '../stores/single_runs';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
 import type { ChatStream } from './chat_stream';
@@ -63,8 +64,6 @@ const isUnknownCall = (error: unknown): boolean => [404, 501].includes(failureDe
 /** Reads the session's stored messages whenever they may tell more than the window knows. */
 export function createChatHistory(state: ChatState, stream: ChatStream, source: HistorySource) {
   const pages = atom(UNREAD);
-  let reading: Promise<void> | null = null;
-  let isOutdated = false;
   let refresh: ReturnType<typeof setTimeout> | undefined;
   let readAt = Number.NEGATIVE_INFINITY;
 
@@ -114,7 +113,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     return [page.value, null] as const;
   }
 
-  const readEnd = () =>
+  const reads = createSingleRuns(() =>
     attempt(
       readPageAndApprovals,
       ([page, approvals], sessionId) => {
@@ -136,28 +135,20 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
       (error) => {
         if (!isStopped) source.onHistoryFailure(error, !repeats.noteFailure());
       },
-    );
+    ),
+  );
 
-  /** A call during a reading has the history read once more, since the first may have come too early. */
   function load(): Promise<void> {
     clearTimeout(refresh);
     refresh = undefined;
     isStopped = false;
-    isOutdated = true;
-    reading ??= (async () => {
-      while (isOutdated) {
-        isOutdated = false;
-        await readEnd();
-      }
-      reading = null;
-    })();
-    return reading;
+    return reads.start();
   }
 
   return {
     pages,
     load,
-    isReading: () => reading !== null,
+    isReading: reads.isRunning,
     /** How long ago the end of the conversation was read; infinitely, when something may have been missed since. */
     age: () => performance.now() - readAt,
     outdate(): void {

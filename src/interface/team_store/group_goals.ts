@@ -1,7 +1,7 @@
 import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
 import type { PlanItem, Team, TeamGoal } from '../../shared/api/team_records';
 import { isToolCall, type Messages } from '../messages/records/message_reading';
-import { keepSameItems } from '../messages/records/share_unchanged';
+import { keepSameItems } from '../stores/share_unchanged';
 import { inLocale } from '../texts/bilingual_text';
 import { isGoalTool, parseGoalToolPayload } from './goal_payload';
 import type { GroupState, GroupTask } from './group_state';

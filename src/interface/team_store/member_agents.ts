@@ -1,7 +1,7 @@
 import type { Agent } from '../../shared/api/agent_records';
 import { getAgent, listAgents } from '../data/agent_operations';
-import { keepSameEntries } from '../messages/records/share_unchanged';
 import { createReadRepeats } from '../stores/read_repeats';
+import { keepSameEntries } from '../stores/share_unchanged';
 import { type GroupState, type MemberAgentEntry, type OwnerKey, ownerKeyOf } from './group_state';
 
 const PROFILE_CACHE_TTL_MS = 30_000;

@@ -129,7 +129,7 @@ interface EventsPanelProps extends EventSourceActions {
 export function EventsPanel({ controller, isConnected, onCreate, ...actions }: EventsPanelProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
-  const { items, error } = useStore(controller.eventSources);
+  const { value: items, error } = useStore(controller.eventSources);
   const isEmpty = items?.length === 0 && !error;
   return (
     <>

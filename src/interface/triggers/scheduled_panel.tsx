@@ -161,7 +161,7 @@ export function ScheduledPanel({
   ...actions
 }: ScheduledPanelProps) {
   const t = useMessages();
-  const { items, error } = useStore(controller.triggers);
+  const { value: items, error } = useStore(controller.triggers);
   const isEmpty = items?.length === 0 && !error;
   return (
     <>

@@ -1,17 +1,10 @@
-import { atom } from 'nanostores';
 import { expect, it, vi } from 'vitest';
-import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { createTriggersController, type TriggersClient } from './triggers_controller';
-
-const statusOf = (state: DaemonStatusPayload['state']): DaemonStatusPayload => ({
-  ...{ state, daemonUrl: '', error: null, daemonInfo: null },
-});
 
 function setUp(members: Partial<TriggersClient>) {
   const nothing = async () => [];
   const done = async () => ({ id: '' });
   const said: string[] = [];
-  const daemonStatus = atom<DaemonStatusPayload | null>(statusOf('connecting'));
   const controller = createTriggersController({
     client: {
       ...{
@@ -35,32 +28,11 @@ function setUp(members: Partial<TriggersClient>) {
       },
       ...members,
     },
-    daemonStatus,
     notify: { success: (text) => said.push(text), error: (text) => said.push(`! ${text}`) },
     formatMessage: (key: string) => key,
   });
-  return { controller, daemonStatus, said };
+  return { controller, said };
 }
-
-it('reads the lists with each connection and keeps what it knows when that fails', async () => {
-  const listTriggers = vi.fn(async () => [{ id: 'a', name: 'One', enabled: true }]);
-  const { controller, daemonStatus } = setUp({ listTriggers });
-  const stop = controller.start();
-  expect(listTriggers).not.toHaveBeenCalled();
-  daemonStatus.set(statusOf('connected'));
-  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(1));
-
-  listTriggers.mockRejectedValueOnce(new Error('down'));
-  daemonStatus.set(statusOf('reconnecting'));
-  daemonStatus.set(statusOf('connected'));
-  await vi.waitFor(() =>
-    expect(controller.triggers.get()).toMatchObject({
-      items: [{ id: 'a' }],
-      error: '定时任务读取失败：down',
-    }),
-  );
-  stop();
-});
 
 it('reads the schedules again once a run was due', async () => {
   vi.useFakeTimers();
@@ -69,8 +41,7 @@ it('reads the schedules again once a run was due', async () => {
       { id: 'a', name: 'One', enabled: true, nextTriggerAtUnixMs: Date.now() + 60_000 },
       { id: 'b', name: 'Two', enabled: false, nextTriggerAtUnixMs: Date.now() + 1000 },
     ]);
-    const { controller, daemonStatus } = setUp({ listTriggers });
-    daemonStatus.set(statusOf('connected'));
+    const { controller } = setUp({ listTriggers });
     const stop = controller.start();
     await vi.advanceTimersByTimeAsync(59_000);
     expect(listTriggers).toHaveBeenCalledTimes(1);
@@ -88,10 +59,10 @@ it('does not switch a trigger back on that another window has paused meanwhile',
   const paused = { id: 'a', name: 'One', enabled: false };
   const toggleTrigger = vi.fn(async () => ({}));
   const { controller } = setUp({ listTriggers: async () => [paused], toggleTrigger });
-  controller.reload();
-  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(1));
+  controller.triggers.listen(() => {});
+  await vi.waitFor(() => expect(controller.triggers.get().value).toHaveLength(1));
   expect(await controller.toggleTrigger({ ...paused, enabled: true })).toBe(true);
-  expect([toggleTrigger.mock.calls, controller.triggers.get().items]).toEqual([[], [paused]]);
+  expect([toggleTrigger.mock.calls, controller.triggers.get().value]).toEqual([[], [paused]]);
 });
 
 it('changes single entries, tells how it went, and shows what came of a change whose answer got lost', async () => {
@@ -108,8 +79,8 @@ it('changes single entries, tells how it went, and shows what came of a change w
     },
     createTrigger: () => Promise.reject(new Error('')),
   });
-  const items = () => controller.triggers.get().items;
-  controller.reload();
+  const items = () => controller.triggers.get().value;
+  controller.triggers.listen(() => {});
   await vi.waitFor(() => expect(items()).toHaveLength(3));
 
   await controller.toggleTrigger({ id: 'a', enabled: true });

@@ -1,5 +1,4 @@
-import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
-import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
+import { computed } from 'nanostores';
 import { recordOf } from '../../shared/api/json_record';
 import type { Project } from '../../shared/api/project_records';
 import type { Repeatable } from '../../shared/api/repeatable';
@@ -15,10 +14,10 @@ import type {
 } from '../../shared/api/trigger_records';
 import { createRecordMaker } from '../data/record_maker';
 import { formatErrorMessage } from '../design/notify';
-import { createReadRepeats } from '../stores/read_repeats';
+import { createLiveRead } from '../stores/live_read';
+import { createRecordList } from '../stores/record_list';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
-import { createRecordList } from './record_list';
 
 export interface TriggersClient {
   listTriggers(): Promise<ScheduledTrigger[]>;
@@ -38,7 +37,6 @@ export interface TriggersClient {
 
 interface TriggersSurroundings {
   client: TriggersClient;
-  daemonStatus: ReadableAtom<DaemonStatusPayload | null>;
   notify: { success(message: string): unknown; error(message: string): unknown };
   formatMessage: FormatMessage;
 }
@@ -88,12 +86,7 @@ async function applyEdit<Stored extends { id: string }, Input>(
 }
 
 /** The triggers screen: its lists and what the user does with their entries. */
-export function createTriggersController({
-  client,
-  daemonStatus,
-  notify,
-  formatMessage,
-}: TriggersSurroundings) {
+export function createTriggersController({ client, notify, formatMessage }: TriggersSurroundings) {
   const triggers = createRecordList({ zh: '定时任务', en: 'the schedules' }, client.listTriggers);
   const eventSources = createRecordList(
     { zh: '事件通道', en: 'the event channels' },
@@ -105,31 +98,11 @@ export function createTriggersController({
   const newEventSources = createRecordMaker(client.createEventSource, ({ id }, input) =>
     client.updateEventSource({ ...input, id }),
   );
-  const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [], isRead: false });
-
-  const targetRepeats = createReadRepeats(targets, loadTargets);
-
-  /** What can't be read stays as it was. */
-  async function loadTargets(): Promise<void> {
-    const [projects, assistantSessions] = await Promise.all([
-      client.listProjects().catch(() => null),
-      client.listAssistantSessions().catch(() => null),
-    ]);
-    if (projects && assistantSessions) targetRepeats.end();
-    else targetRepeats.noteFailure();
-    const known = targets.get();
-    targets.set({
-      projects: projects ?? known.projects,
-      assistantSessions: assistantSessions ?? known.assistantSessions,
-      isRead: known.isRead || (projects !== null && assistantSessions !== null),
-    });
-  }
-
-  function loadAll(): void {
-    triggers.load();
-    eventSources.load();
-    loadTargets();
-  }
+  const projects = createLiveRead({ zh: '项目', en: 'the projects' }, client.listProjects);
+  const assistantSessions = createLiveRead(
+    { zh: '助手会话', en: 'the assistant’s conversations' },
+    client.listAssistantSessions,
+  );
 
   /** Tells how an action ended; answers whether it went well. */
   async function act(
@@ -142,8 +115,8 @@ export function createTriggersController({
     } catch (error) {
       notify.error(formatErrorMessage(error, formatMessage(failure)));
       // The daemon may have done it all the same.
-      void triggers.load();
-      void eventSources.load();
+      void triggers.read();
+      void eventSources.read();
       return false;
     }
     if (success) notify.success(formatMessage(success));
@@ -153,33 +126,32 @@ export function createTriggersController({
   return {
     triggers: triggers.state,
     eventSources: eventSources.state,
-    targets: readonlyType(targets),
+    targets: computed(
+      [projects.state, assistantSessions.state],
+      (known, sessions): TriggerTargets => ({
+        projects: known.value ?? [],
+        assistantSessions: sessions.value ?? [],
+        isRead: known.value !== null && sessions.value !== null,
+      }),
+    ),
 
-    /** Reads everything now and whenever the daemon is there again, and the schedules after each run. */
+    /** Reads the schedules after each run. */
     start(): () => void {
       let timer: ReturnType<typeof setTimeout> | undefined;
-      const stopFollowing = [
-        computed(daemonStatus, (status) => status?.state === 'connected').subscribe((isConnected) => {
-          if (isConnected) loadAll();
-        }),
-        triggers.state.subscribe(({ items }) => {
-          clearTimeout(timer);
-          const wait = untilNextRun(items ?? []);
-          if (wait !== null) timer = setTimeout(triggers.load, wait);
-        }),
-      ];
+      const stopFollowing = triggers.state.subscribe(({ value }) => {
+        clearTimeout(timer);
+        const wait = untilNextRun(value ?? []);
+        if (wait !== null) timer = setTimeout(triggers.read, wait);
+      });
       return () => {
-        for (const stop of stopFollowing) stop();
+        stopFollowing();
         clearTimeout(timer);
       };
     },
 
-    reload: loadAll,
-
     retry(): void {
       void triggers.retry();
       void eventSources.retry();
-      void loadTargets();
     },
 
     /** The user is about to describe a new one. */
@@ -189,7 +161,10 @@ export function createTriggersController({
     },
 
     /** For a form that lets the user choose one: conversations begin while the screen is open. */
-    loadTargets,
+    readTargets(): void {
+      void projects.read();
+      void assistantSessions.read();
+    },
 
     async saveTrigger(submission: TriggerSubmission): Promise<boolean> {
       const isSaved = await act(
@@ -200,7 +175,7 @@ export function createTriggersController({
         'triggers.saveSuccess',
         'triggers.saveFailed',
       );
-      if (isSaved) await triggers.load();
+      if (isSaved) await triggers.read();
       return isSaved;
     },
 
@@ -210,7 +185,7 @@ export function createTriggersController({
           // The daemon only turns it over, which would undo the same choice of another window.
           const latest = (await client.listTriggers()).find((trigger) => trigger.id === id);
           if (latest && latest.enabled !== enabled) triggers.put(latest);
-          else triggers.change(id, { enabled: !enabled, ...recordOf(await client.toggleTrigger(id)) });
+          else triggers.patch(id, { enabled: !enabled, ...recordOf(await client.toggleTrigger(id)) });
         },
         null,
         'triggers.toggleFailed',
@@ -222,7 +197,7 @@ export function createTriggersController({
         'triggers.firedSuccess',
         'triggers.fireFailed',
       );
-      if (isFired) await triggers.load();
+      if (isFired) await triggers.read();
     },
 
     deleteTrigger: (id: string) =>
@@ -244,7 +219,7 @@ export function createTriggersController({
         'triggers.eventSourceSaved',
         'triggers.saveFailed',
       );
-      if (isSaved) await eventSources.load();
+      if (isSaved) await eventSources.read();
       return isSaved;
     },
 
@@ -252,7 +227,7 @@ export function createTriggersController({
       const enabled = !wasEnabled;
       return act(
         async () =>
-          eventSources.change(id, { enabled, ...recordOf(await client.toggleEventSource({ id, enabled })) }),
+          eventSources.patch(id, { enabled, ...recordOf(await client.toggleEventSource({ id, enabled })) }),
         'triggers.eventSourceToggleSuccess',
         'triggers.toggleFailed',
       );

@@ -23,7 +23,6 @@ import { notify } from '../design/notify';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { keepToastsBelow } from '../design/toasts_place';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { onPossibleChange } from '../stores/window_news';
 import { formatMessage, useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { ChannelSettingsButton, ChannelsPanel } from './channels_panel';
@@ -89,9 +88,7 @@ export function TriggersPage() {
   const t = useMessages();
   const status = useStore(daemonStatus);
   const isConnected = !status || status.state === 'connected';
-  const [controller] = useState(() =>
-    createTriggersController({ client, daemonStatus, notify, formatMessage }),
-  );
+  const [controller] = useState(() => createTriggersController({ client, notify, formatMessage }));
   const [localTimezone] = useState(readLocalTimezone);
   const [tab, setTab] = useState<TabId>('scheduled');
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
@@ -99,7 +96,6 @@ export function TriggersPage() {
   const [confirmation, setConfirmation] = useState<Confirmation | null>(null);
   const targets = useStore(controller.targets);
   useEffect(() => controller.start(), [controller]);
-  useEffect(() => onPossibleChange(controller.reload), [controller]);
 
   const closeDialog = () => setDialog(null);
   const holdDialog =
@@ -116,7 +112,7 @@ export function TriggersPage() {
   };
   const askForEventSource = () => {
     controller.beginForm();
-    controller.loadTargets();
+    controller.readTargets();
     setDialog({ kind: 'event-source', record: null });
   };
 

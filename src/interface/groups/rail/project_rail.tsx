@@ -15,6 +15,7 @@ import { ProjectResourceScopeProvider } from '../../rich_content/project_resourc
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
+import { useShownStore } from '../../stores/use_shown_store';
 import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
@@ -114,8 +115,8 @@ function SideRail(props: PartProps) {
   const unreadLanes = useStore(projectUnreadStore.unreadLanes);
   const { filter, resource } = useStore(controller.state);
   // Which sessions stand below them depends on both lists, and where the members stand does, too.
-  const lists = [useStore(controller.schedules), useStore(controller.connectors)];
-  const isRead = lists.every(({ items, error }) => items || error);
+  const lists = [useShownStore(controller.schedules), useShownStore(controller.connectors)];
+  const isRead = lists.every(({ value, error }) => value || error);
   const shownSession = !resource && conversation.type === 'session' ? conversation.session : undefined;
   const shows = (section: typeof filter) => filter === 'all' || filter === section;
   return (
@@ -174,8 +175,8 @@ function SideRail(props: PartProps) {
 function MainCard({ controller, team, experts, spaceId, conversation }: PartProps) {
   const texts = useRailTexts();
   const { resource } = useStore(controller.state);
-  const schedules = useStore(controller.schedules).items;
-  const connectors = useStore(controller.connectors).items;
+  const schedules = useShownStore(controller.schedules).value;
+  const connectors = useShownStore(controller.connectors).value;
   const faceOf = useMemberFaces({ experts });
 
   const schedule =
@@ -246,7 +247,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
 
 function Editors({ controller, team, spaceId }: PartProps) {
   const { editor } = useStore(controller.state);
-  const connectors = useStore(controller.connectors).items ?? [];
+  const connectors = useShownStore(controller.connectors).value ?? [];
   const shared = {
     teamId: team.id,
     spaceId,
@@ -280,7 +281,7 @@ function Rail(props: ProjectRailProps) {
     }),
   );
   useEffect(() => controller.open(), [controller]);
-  useEffect(() => onPossibleChange(controller.reread), [controller]);
+  useEffect(() => onPossibleChange(controller.refreshSessions), [controller]);
   useMessageSink(props);
 
   const conversationKey = conversationKeyOf(conversation);

@@ -103,13 +103,14 @@ function openRail(
     isTakenUp: (memberId) => takenUp.includes(memberId),
   });
   rail.open();
+  rail.schedules.listen(() => {});
   return {
     rail,
     shown: () => conversation,
     setMembers(...members: TeamMember[]) {
       shownTeam = { ...team, members };
     },
-    settle: () => vi.waitFor(() => expect(rail.schedules.get().items).not.toBeNull()),
+    settle: () => vi.waitFor(() => expect(rail.schedules.get().value).not.toBeNull()),
   };
 }
 
@@ -195,7 +196,7 @@ it('shows a new job after saving, and the lead after its removal', async () => {
   expect(await rail.confirmRemove()).toBe(true);
   expect(rail.state.get()).toMatchObject({ resource: null, removal: null });
   expect(shown()).toEqual({ type: 'principal' });
-  expect(rail.schedules.get().items).toEqual([{ id: 's1', name: '晨会' }]);
+  expect(rail.schedules.get().value).toEqual([{ id: 's1', name: '晨会' }]);
 
   rail.openEditor({ kind: 'schedule' });
   const saving = rail.saveFromEditor(input);

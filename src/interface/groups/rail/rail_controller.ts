@@ -17,8 +17,8 @@ import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { createReadRepeats } from '../../stores/read_repeats';
+import { createRecordList } from '../../stores/record_list';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
-import { createRecordList } from '../../triggers/record_list';
 import { connectorInput, scheduleInput } from '../job_inputs';
 import { describeMainSession, isPlaceholder } from '../main_session';
 import { leadFirst } from '../settings/roster';
@@ -187,7 +187,7 @@ export function createRailController(surroundings: RailSurroundings) {
     const { sessions } = state.get();
     const conversation = getConversation();
     const shownId = conversation.type === 'session' ? conversation.session.sessionId : undefined;
-    const [jobs, channels] = [schedules.state.get().items ?? [], connectors.state.get().items ?? []];
+    const [jobs, channels] = [schedules.state.get().value ?? [], connectors.state.get().value ?? []];
     return attributeSessions(members(), sessions, jobs, channels, shownId);
   }
 
@@ -279,8 +279,6 @@ export function createRailController(surroundings: RailSurroundings) {
 
     open(): () => void {
       isClosed = false;
-      void schedules.load();
-      void connectors.load();
       void loadSessions();
       return () => {
         isClosed = true;
@@ -300,14 +298,8 @@ export function createRailController(surroundings: RailSurroundings) {
       change({ expandedMembers: toggled(state.get().expandedMembers, agentId) }),
     toggleResource: (resource: RailResource) =>
       change({ expandedResources: toggled(state.get().expandedResources, resourceKeyOf(resource)) }),
-    reload: (kind: RailResource['kind']) => listOf[kind].load(),
+    reload: (kind: RailResource['kind']) => listOf[kind].read(),
     retry: (kind: RailResource['kind']) => listOf[kind].retry(),
-    /** Another window may have changed any of it. */
-    reread(): void {
-      void schedules.load();
-      void connectors.load();
-      void refreshSessions();
-    },
 
     selectResource,
     openDirectChat,
@@ -358,19 +350,19 @@ export function createRailController(surroundings: RailSurroundings) {
 
     async triggerSchedule({ id }: TeamSchedule): Promise<ScheduleRun> {
       const run = await client.triggerTeamSchedule(teamId, id);
-      void schedules.load();
+      void schedules.read();
       void refreshSessions();
       return run;
     },
 
     async changeSchedule(schedule: TeamSchedule, changes: Partial<TeamScheduleInput>): Promise<void> {
       await saveSchedule(scheduleInput(teamId, { ...schedule, ...changes }), schedule);
-      void schedules.load();
+      void schedules.read();
     },
 
     async changeConnector(connector: TeamConnector, changes: Partial<TeamConnectorInput>): Promise<void> {
       await saveConnector(connectorInput(teamId, { ...connector, ...changes }), connector);
-      void connectors.load();
+      void connectors.read();
     },
 
     openEditor(editor: RailEditor): void {
@@ -393,7 +385,7 @@ export function createRailController(surroundings: RailSurroundings) {
         const known = editor?.kind === 'connector' ? editor.connector : undefined;
         resource = { kind: 'connector', id: (await saveConnector(input, known)).id };
       }
-      void listOf[resource.kind].load();
+      void listOf[resource.kind].read();
       if (isClosed || state.get().editor !== editor) return;
       change({ editor: null });
       if (!isUndisturbed() || conversationKeyOf(getConversation()) !== conversation) return;
@@ -427,7 +419,7 @@ export function createRailController(surroundings: RailSurroundings) {
       }
       const { resource } = state.get();
       listOf[kind].remove(id);
-      void listOf[kind].load();
+      void listOf[kind].read();
       if (isUndisturbed() && resource?.kind === kind && resource.id === id) openDirectChat();
       change({ removal: null });
       return true;

@@ -16,6 +16,7 @@ import {
 import { mergeClasses } from '../../design/merge_classes';
 import { router } from '../../navigation/router';
 import { projectUnreadStore } from '../../stores/project_unread_store';
+import { useShownStore } from '../../stores/use_shown_store';
 import { ConnectorIcon } from '../connectors/connector_icon';
 import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
@@ -155,7 +156,9 @@ interface ResourceSectionProps {
 /** The jobs or connectors of the group; while there are none, nothing unless they are asked for by themselves. */
 export function ResourceSection({ controller, kind, shownSessionId }: ResourceSectionProps) {
   const texts = useRailTexts();
-  const { items, error } = useStore(kind === 'schedule' ? controller.schedules : controller.connectors);
+  const { value: items, error } = useShownStore(
+    kind === 'schedule' ? controller.schedules : controller.connectors,
+  );
   const { filter } = useStore(controller.state);
   const { byResource } = controller.attribution();
   const isEmpty = items?.length === 0 && !error;

@@ -3,8 +3,8 @@ import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
 import { describeReadFailure } from '../../design/notify';
 import type { Experts } from '../../groups/member_names';
-import { keepSameItems } from '../../messages/records/share_unchanged';
 import { createReadRepeats } from '../../stores/read_repeats';
+import { keepSameItems } from '../../stores/share_unchanged';
 import {
   getCachedExperts,
   getCachedTeams,

@@ -11,8 +11,8 @@ import {
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
-import { keepSameEntries } from '../../messages/records/share_unchanged';
 import { createReadRepeats } from '../../stores/read_repeats';
+import { keepSameEntries } from '../../stores/share_unchanged';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
 import { createSessionSeats } from './session_seats';

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createLiveRead } from './live_read';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const answered = () => vi.advanceTimersByTimeAsync(0);
+
+/** A daemon whose answers are given one by one, and a sign that something may have changed there. */
+function setUp() {
+  const answers: ((answer: string[] | Promise<never>) => void)[] = [];
+  const signs = new Set<() => unknown>();
+  const names = createLiveRead(
+    { zh: '名称', en: 'the names' },
+    () => new Promise<string[]>((resolve) => answers.push(resolve)),
+    [
+      (listener) => {
+        signs.add(listener);
+        return () => signs.delete(listener);
+      },
+    ],
+  );
+  const give = async (answer: string[] | Promise<never>) => {
+    answers.at(-1)?.(answer);
+    await answered();
+  };
+  const sign = () => {
+    for (const listener of signs) listener();
+  };
+  return { names, give, sign, signs, asked: () => answers.length };
+}
+
+it('reads while somebody looks: at first, after each sign, and after a failure', async () => {
+  const { names, give, sign, signs, asked } = setUp();
+  names.state.get();
+  expect(asked()).toBe(0);
+
+  const leave = names.state.listen(() => {});
+  names.state.listen(() => {})();
+  await give(['a']);
+  const { value } = names.state.get();
+  sign();
+  await give(['a']);
+  expect([names.state.get().value === value, asked()]).toEqual([true, 2]);
+
+  sign();
+  await give(Promise.reject(new Error('down')));
+  expect(names.state.get()).toEqual({ value: ['a'], error: '名称读取失败：down' });
+  await vi.advanceTimersByTimeAsync(2000);
+  await give(['b']);
+  expect(names.state.get()).toEqual({ value: ['b'], error: null });
+
+  sign();
+  await give(Promise.reject(new Error('down')));
+  leave();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([signs.size, asked()]).toEqual([0, 5]);
+});
+
+it('asks once more for what was asked meanwhile, and lets no older answer undo what the window knows', async () => {
+  const { names, give, sign, asked } = setUp();
+  names.state.listen(() => {});
+  sign();
+  sign();
+  await give(['old']);
+  expect([names.state.get().value, asked()]).toEqual([['old'], 2]);
+
+  names.set(['own']);
+  await give(['older']);
+  expect([names.state.get().value, asked()]).toEqual([['own'], 3]);
+  await give(['own', 'new']);
+  expect([names.state.get().value, asked()]).toEqual([['own', 'new'], 3]);
+});
