@@ -44,6 +44,7 @@ async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
   await wait(10);
   process.stdout.write(line.slice(-3));
   for (const name of [STATE_FOLDER, 'attachments', 'plugin']) await removeLeftovers(join(dataDir, name));
+  await daemon.settle().catch(console.error);
 }
 
 async function main(): Promise<void> {

@@ -31,6 +31,7 @@ import { SessionStore } from '../sessions/session_store';
 import { SpaceSettings } from '../settings/space_settings';
 import { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
+import { tidyGrowingFiles } from '../state/growing_file';
 import { JsonList } from '../state/json_list';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
@@ -50,6 +51,9 @@ import { WebhookServer } from './webhook_server';
 
 /** Inside the data directory; the real daemon keeps its state elsewhere, so the two never meet. */
 export const STATE_FOLDER = 'stand-in';
+
+/** The host gives the daemon three seconds to end. */
+const TIDYING_LIMIT_MS = 1500;
 
 /** Everything that the methods and routes work on. */
 export class Daemon {
@@ -157,6 +161,12 @@ export class Daemon {
     this.clock.close();
     this.webhooks.close();
     this.chats.close();
+    tidyGrowingFiles(TIDYING_LIMIT_MS);
+  }
+
+  /** What an earlier version or a crash has left to be done, and nobody waits for. */
+  async settle(): Promise<void> {
+    await this.sessions.noteEarlierCompactions();
   }
 
   /** Whether the id names a project in the eyes of sessions: an agent is the project of its own ones. */

@@ -7,6 +7,8 @@ export interface SessionRecord {
   readonly createdAtUnixMs: number;
   readonly updatedAtUnixMs: number;
   readonly archived: boolean;
+  /** What overviews tell of its compactions; absent in records of earlier versions that nobody has looked into yet. */
+  readonly compactions?: readonly CompactionNote[];
 }
 
 export interface MadeCall {
@@ -68,6 +70,11 @@ export interface Compaction {
   /** What a model has written; scripts write none. */
   summary?: string;
 }
+
+export type CompactionNote = Pick<
+  Compaction,
+  'id' | 'createdAtUnixMs' | 'strategy' | 'tokensBefore' | 'tokensAfter'
+>;
 
 /** As it was when it was read: whatever comes later makes a new one. */
 export interface SessionHistory {

@@ -1,32 +1,51 @@
-import { rmSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { notFound } from '../common/refusal';
-import { JsonFile } from '../state/json_file';
+import { bytesOfGrowingFile, GrowingFile, removeGrowingFile } from '../state/growing_file';
+import { type ItemChange, KeyedItems } from '../state/keyed_items';
 import { newId } from '../state/new_id';
 import { RecentMap } from '../state/recent_map';
-import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';
+import type {
+  Compaction,
+  CompactionNote,
+  NewMessage,
+  SessionHistory,
+  SessionRecord,
+} from './session_records';
 
 interface SessionIndex {
   readonly sessions: readonly SessionRecord[];
 }
 
+type HistoryChange = { messages: readonly NewMessage[] } | { compaction: Compaction };
+
 const isIndex = (value: unknown): value is SessionIndex => isRecord(value) && Array.isArray(value.sessions);
 const isHistory = (value: unknown): value is SessionHistory =>
   isRecord(value) && Array.isArray(value.messages) && Array.isArray(value.compactions);
+const isHistoryChange = (value: unknown): value is HistoryChange =>
+  isRecord(value) && (Array.isArray(value.messages) || isRecord(value.compaction));
 
 /** So many are held in memory. */
 const MOST_HISTORIES = 100;
 
 /** Every session in one index; each history in a file of its own, read when it is first needed. */
 export class SessionStore {
-  private readonly index: JsonFile<SessionIndex>;
-  private readonly histories = new RecentMap<JsonFile<SessionHistory>>(MOST_HISTORIES);
-  /** Of the index as it was when a session was last looked for: jobs leave thousands of them behind. */
-  private byId: { sessions: readonly SessionRecord[]; map: ReadonlyMap<string, SessionRecord> } | undefined;
+  private readonly index: GrowingFile<SessionIndex, ItemChange<SessionRecord>>;
+  private readonly keyed = new KeyedItems<SessionRecord>(({ sessionId }) => sessionId);
+  private readonly histories = new RecentMap<GrowingFile<SessionHistory, HistoryChange>>(
+    MOST_HISTORIES,
+    undefined,
+    (file) => file.close(),
+  );
 
   constructor(private readonly folder: string) {
-    this.index = new JsonFile(join(folder, 'sessions.json'), isIndex, () => ({ sessions: [] }));
+    this.index = new GrowingFile<SessionIndex, ItemChange<SessionRecord>>(join(folder, 'sessions.json'), {
+      isValue: isIndex,
+      createFirst: () => ({ sessions: [] }),
+      isChange: this.keyed.isChange,
+      apply: ({ sessions }, changes) => ({ sessions: this.keyed.apply(sessions, changes) }),
+    });
   }
 
   all(): readonly SessionRecord[] {
@@ -47,17 +66,14 @@ export class SessionStore {
       createdAtUnixMs: now,
       updatedAtUnixMs: now,
       archived: false,
+      compactions: [],
     };
-    this.index.replace({ sessions: [...this.all(), session] });
+    this.index.change({ put: [session] });
     return session;
   }
 
   find(sessionId: string): SessionRecord | undefined {
-    const sessions = this.all();
-    if (this.byId?.sessions !== sessions) {
-      this.byId = { sessions, map: new Map(sessions.map((session) => [session.sessionId, session])) };
-    }
-    return this.byId.map.get(sessionId);
+    return this.keyed.find(this.all(), sessionId);
   }
 
   /** The session; refuses an unknown id, and one of another project when a project is named. */
@@ -69,10 +85,14 @@ export class SessionStore {
     return session;
   }
 
-  remove(session: SessionRecord): void {
-    this.index.replace({ sessions: this.all().filter(({ sessionId }) => sessionId !== session.sessionId) });
-    this.histories.delete(session.sessionId);
-    rmSync(this.historyPath(session), { force: true });
+  remove(...sessions: readonly SessionRecord[]): void {
+    this.index.change({ remove: sessions.map(({ sessionId }) => sessionId) });
+    for (const session of sessions) {
+      const file = this.histories.get(session.sessionId);
+      this.histories.delete(session.sessionId);
+      if (file) file.remove();
+      else removeGrowingFile(this.historyPath(session));
+    }
   }
 
   history(session: SessionRecord): SessionHistory {
@@ -90,14 +110,12 @@ export class SessionStore {
 
   /** Nothing is written before the first message. */
   historyBytes(session: SessionRecord): number {
-    return statSync(this.historyPath(session), { throwIfNoEntry: false })?.size ?? 0;
+    return bytesOfGrowingFile(this.historyPath(session));
   }
 
   /** All of them, or none. */
-  append(session: SessionRecord, ...added: readonly NewMessage[]): void {
-    const { messages, nextSeq } = this.history(session);
-    const numbered = added.map((message, index) => ({ ...message, seq: nextSeq + index }));
-    this.change(session, { messages: [...messages, ...numbered], nextSeq: nextSeq + added.length });
+  append(session: SessionRecord, ...messages: readonly NewMessage[]): void {
+    this.change(session, { messages });
   }
 
   /**
@@ -105,33 +123,66 @@ export class SessionStore {
    * cursor or id comes up twice.
    */
   clear(session: SessionRecord): void {
-    const { messages, compactions, nextSeq } = this.history(session);
-    if (messages.length > 0) {
+    const history = this.history(session);
+    if (history.messages.length > 0) {
       const archived = { ...session, sessionId: newId('ses'), archived: true };
-      this.historyFile(archived).replace({ messages, compactions, nextSeq, revision: 1 });
-      this.index.replace({ sessions: [...this.all(), archived] });
+      this.historyFile(archived).replace({ ...history, revision: 1 });
+      this.index.change({ put: [archived] });
     }
-    this.change(session, { messages: [], compactions: [] });
+    this.touch(session, []);
+    this.historyFile(session).replace({
+      ...history,
+      messages: [],
+      compactions: [],
+      revision: history.revision + 1,
+    });
   }
 
   addCompaction(session: SessionRecord, compaction: Compaction): void {
-    this.change(session, { compactions: [...this.history(session).compactions, compaction] });
+    this.change(session, { compaction });
   }
 
-  private change(session: SessionRecord, changes: Partial<SessionHistory>): void {
+  /** Notes the compactions of sessions that an earlier version has left without. */
+  async noteEarlierCompactions(): Promise<void> {
+    const found = new Map<string, CompactionNote[]>();
+    for (const session of this.all().filter(({ compactions }) => !compactions)) {
+      const text = await readFile(this.historyPath(session), 'utf8').catch(() => '');
+      // To parse a long one takes long, and few have any.
+      const hasNone = text === '' || text.includes('"compactions":[]');
+      found.set(session.sessionId, hasNone ? [] : (this.findHistory(session)?.compactions ?? []).map(noteOf));
+    }
+    const noted = this.all().flatMap((session) => {
+      const compactions = found.get(session.sessionId);
+      return compactions && !session.compactions ? { ...session, compactions } : [];
+    });
+    if (noted.length > 0) this.index.change({ put: noted });
+  }
+
+  private change(session: SessionRecord, change: HistoryChange): void {
     const file = this.historyFile(session);
-    // The time comes first: without the change it does no harm, but a change without it would count as refused.
-    const touch = (other: SessionRecord) =>
-      other.sessionId === session.sessionId ? { ...other, updatedAtUnixMs: Date.now() } : other;
-    this.index.replace({ sessions: this.all().map(touch) });
-    file.replace({ ...file.value, ...changes, revision: file.value.revision + 1 });
+    const { compactions } = file.value;
+    // The index comes first: without the change it does no harm, but a change without it would count as refused.
+    this.touch(session, 'compaction' in change ? [...compactions, change.compaction] : compactions);
+    file.change(change);
   }
 
-  private historyFile(session: SessionRecord): JsonFile<SessionHistory> {
+  private touch(session: SessionRecord, compactions: readonly Compaction[]): void {
+    const known = this.find(session.sessionId);
+    if (!known) return;
+    this.index.change({
+      put: [{ ...known, updatedAtUnixMs: Date.now(), compactions: compactions.map(noteOf) }],
+    });
+  }
+
+  private historyFile(session: SessionRecord): GrowingFile<SessionHistory, HistoryChange> {
     let file = this.histories.get(session.sessionId);
     if (!file) {
-      const createFirst = () => ({ messages: [], nextSeq: 0, compactions: [], revision: 0 });
-      file = new JsonFile(this.historyPath(session), isHistory, createFirst);
+      file = new GrowingFile<SessionHistory, HistoryChange>(this.historyPath(session), {
+        isValue: isHistory,
+        createFirst: () => ({ messages: [], nextSeq: 0, compactions: [], revision: 0 }),
+        isChange: isHistoryChange,
+        apply: (history, changes) => changes.reduce(applyChange, history),
+      });
       this.histories.set(session.sessionId, file);
     }
     return file;
@@ -141,3 +192,26 @@ export class SessionStore {
     return join(this.folder, 'histories', `${session.sessionId}.json`);
   }
 }
+
+function applyChange(history: SessionHistory, change: HistoryChange): SessionHistory {
+  const revision = history.revision + 1;
+  if ('compaction' in change) {
+    return { ...history, compactions: [...history.compactions, change.compaction], revision };
+  }
+  const { messages, nextSeq } = history;
+  const numbered = change.messages.map((message, index) => ({ ...message, seq: nextSeq + index }));
+  return {
+    ...history,
+    messages: [...messages, ...numbered],
+    nextSeq: nextSeq + numbered.length,
+    revision,
+  };
+}
+
+const noteOf = ({
+  id,
+  createdAtUnixMs,
+  strategy,
+  tokensBefore,
+  tokensAfter,
+}: Compaction): CompactionNote => ({ id, createdAtUnixMs, strategy, tokensBefore, tokensAfter });

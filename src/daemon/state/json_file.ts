@@ -8,12 +8,14 @@ export type OnDamaged = (keptAs: string) => void;
 
 /** One document of the daemon's state, held in memory: always what the file says, also after a failed write. */
 export class JsonFile<Value> {
-  private current: Value;
+  protected current: Value;
+  /** About the size of the document on the disk. */
+  protected storedLength = 0;
   /** Nothing has been written yet: what `createFirst` can't make again has to be saved. */
   readonly isNew: boolean;
 
   constructor(
-    private readonly path: string,
+    protected readonly path: string,
     isValue: (candidate: unknown) => candidate is Value,
     createFirst: () => Value,
     /** For what the daemon can do without. Any other document that is damaged keeps it from starting. */
@@ -25,18 +27,7 @@ export class JsonFile<Value> {
       this.current = stored;
       return;
     }
-    if (stored !== undefined) {
-      if (!onDamaged)
-        throw new Error(
-          inSystemLanguage({
-            zh: `${path} 已损坏；将它移走即可重新开始。`,
-            en: `${path} is damaged; move it away to start afresh.`,
-          }),
-        );
-      const keptAs = `${path}.damaged-${Date.now()}`;
-      move(path, keptAs);
-      onDamaged(keptAs);
-    }
+    if (stored !== undefined) setAside(path, onDamaged);
     this.isNew = true;
     this.current = createFirst();
   }
@@ -47,17 +38,38 @@ export class JsonFile<Value> {
   }
 
   replace(value: Value): void {
-    replaceFile(this.path, `${JSON.stringify(value)}\n`);
+    this.write(value, `${JSON.stringify(value)}\n`);
+  }
+
+  protected write(value: Value, text: string): void {
+    replaceFile(this.path, text);
+    this.storedLength = text.length;
     this.current = value;
   }
 
   private read(): unknown {
     try {
-      return JSON.parse(readFileSync(this.path, 'utf8'));
+      const text = readFileSync(this.path, 'utf8');
+      this.storedLength = text.length;
+      return JSON.parse(text);
     } catch (error) {
       if (hasErrorCode(error, 'ENOENT')) return undefined;
       if (error instanceof SyntaxError) return null;
       throw error;
     }
   }
+}
+
+/** Keeps a damaged file under another name; refuses to go on without one that is needed. */
+export function setAside(path: string, onDamaged: OnDamaged | undefined): void {
+  if (!onDamaged)
+    throw new Error(
+      inSystemLanguage({
+        zh: `${path} 已损坏；将它移走即可重新开始。`,
+        en: `${path} is damaged; move it away to start afresh.`,
+      }),
+    );
+  const keptAs = `${path}.damaged-${Date.now()}`;
+  move(path, keptAs);
+  onDamaged(keptAs);
 }

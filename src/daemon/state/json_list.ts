@@ -1,6 +1,8 @@
 import type { Wording } from '../common/language';
 import { notFound } from '../common/refusal';
-import { JsonFile, type OnDamaged } from './json_file';
+import { GrowingFile } from './growing_file';
+import type { OnDamaged } from './json_file';
+import { type ItemChange, KeyedItems } from './keyed_items';
 
 interface ListOptions<Item> {
   /** What a refusal calls an item. */
@@ -13,15 +15,23 @@ interface ListOptions<Item> {
 
 /** Records of one kind in one document, in the order in which they came. */
 export class JsonList<Item extends object> {
-  private readonly file: JsonFile<readonly Item[]>;
+  private readonly keyed: KeyedItems<Item>;
+  private readonly file: GrowingFile<readonly Item[], ItemChange<Item>>;
 
   constructor(
     path: string,
     private readonly options: ListOptions<Item>,
   ) {
-    const isList = (value: unknown): value is Item[] => Array.isArray(value);
-    this.file = new JsonFile(path, isList, options.createFirst ?? (() => []), options.onDamaged);
-    if (this.file.isNew && options.createFirst) this.file.replace(this.items);
+    const { idOf, createFirst, onDamaged } = options;
+    this.keyed = new KeyedItems(idOf);
+    this.file = new GrowingFile<readonly Item[], ItemChange<Item>>(path, {
+      isValue: (value): value is Item[] => Array.isArray(value),
+      createFirst: createFirst ?? (() => []),
+      isChange: this.keyed.isChange,
+      apply: this.keyed.apply,
+      onDamaged,
+    });
+    if (this.file.isNew && createFirst) this.file.replace(this.items);
   }
 
   get items(): readonly Item[] {
@@ -29,7 +39,7 @@ export class JsonList<Item extends object> {
   }
 
   find(id: string): Item | undefined {
-    return this.items.find((item) => this.options.idOf(item) === id);
+    return this.keyed.find(this.items, id);
   }
 
   /** The record with the id; refuses when there is none that is wanted. */
@@ -41,14 +51,12 @@ export class JsonList<Item extends object> {
 
   /** Puts a record in the place of the one with its id, else at the end. */
   put(item: Item): Item {
-    const id = this.options.idOf(item);
-    const index = this.items.findIndex((other) => this.options.idOf(other) === id);
-    this.file.replace(index < 0 ? [...this.items, item] : this.items.with(index, item));
+    this.file.change({ put: [item] });
     return item;
   }
 
   removeWhere(isGone: (item: Item) => boolean): void {
-    const kept = this.items.filter((item) => !isGone(item));
-    if (kept.length < this.items.length) this.file.replace(kept);
+    const gone = this.items.filter(isGone);
+    if (gone.length > 0) this.file.change({ remove: gone.map(this.options.idOf) });
   }
 }

@@ -9,6 +9,7 @@ export class RecentMap<Value> {
     private readonly most: number,
     /** Those stay, however long ago they were used. */
     private readonly isNeeded: (key: string) => boolean = () => false,
+    private readonly onForgotten: (value: Value) => void = () => {},
   ) {}
 
   get(key: string): Value | undefined {
@@ -21,9 +22,11 @@ export class RecentMap<Value> {
     // It becomes the last one.
     this.entries.delete(key);
     this.entries.set(key, value);
-    for (const old of this.entries.keys()) {
+    for (const [old, forgotten] of this.entries) {
       if (this.entries.size <= this.most) return;
-      if (old !== key && !this.isNeeded(old)) this.entries.delete(old);
+      if (old === key || this.isNeeded(old)) continue;
+      this.entries.delete(old);
+      this.onForgotten(forgotten);
     }
   }
 

@@ -41,13 +41,11 @@ export function composeContext(calls: readonly ModelCall[]): ContextComposition 
 export function summariseCompactions(daemon: ContextParts, from: number, to: number): CompactionStats {
   const compactions = daemon.sessions
     .all()
-    // Older ones hold nothing for this, and to read them all takes long.
-    .filter(({ updatedAtUnixMs }) => updatedAtUnixMs >= from)
-    .flatMap((session) =>
-      (daemon.sessions.findHistory(session)?.compactions ?? []).map(({ id, ...compaction }) => ({
+    .flatMap(({ sessionId, compactions = [] }) =>
+      compactions.map(({ id, ...compaction }) => ({
         ...compaction,
         compactionId: id,
-        sessionId: session.sessionId,
+        sessionId,
         savedTokens: Math.max(0, compaction.tokensBefore - compaction.tokensAfter),
       })),
     )

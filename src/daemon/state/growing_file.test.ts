@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { isRecord } from '../../shared/api/json_record';
+import { GrowingFile, tidyGrowingFiles } from './growing_file';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'growing-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+interface Addition {
+  added: string;
+}
+
+const long = 'x'.repeat(20_000);
+const pathOf = (name: string) => join(folder, name);
+const open = (onDamaged?: () => void) =>
+  new GrowingFile<readonly string[], Addition>(pathOf('words.json'), {
+    isValue: (value): value is string[] => Array.isArray(value),
+    createFirst: () => [],
+    isChange: (value): value is Addition => isRecord(value) && typeof value.added === 'string',
+    apply: (words, changes) => [...words, ...changes.map(({ added }) => added)],
+    onDamaged,
+  });
+
+test('writes what is added to a long document, and loses no more than a torn last line', () => {
+  const file = open();
+  for (const added of [long, 'one', 'two', '三']) file.change({ added });
+  const document = readFileSync(pathOf('words.json'), 'utf8');
+  const changes = readFileSync(pathOf('words.changes.jsonl'));
+  expect(JSON.parse(document)).toEqual([long]);
+  expect(changes.toString()).toBe('{"added":"one"}\n{"added":"two"}\n{"added":"三"}\n');
+  const lastLine = changes.lastIndexOf('\n', -2) + 1;
+  for (let left = changes.length; left >= lastLine; left -= 1) {
+    writeFileSync(pathOf('words.changes.jsonl'), changes);
+    truncateSync(pathOf('words.changes.jsonl'), left);
+    const kept = [long, 'one', 'two', ...(left === changes.length ? ['三'] : [])];
+    const next = open();
+    expect(next.value).toEqual(kept);
+    next.change({ added: 'four' });
+    expect(open().value).toEqual([...kept, 'four']);
+  }
+});
+
+test('makes no change twice when it ends between the document and the removal of its changes', () => {
+  const file = open();
+  for (const added of [long, 'one']) file.change({ added });
+  const changes = readFileSync(pathOf('words.changes.jsonl'), 'utf8');
+  tidyGrowingFiles(1000);
+  const document = readFileSync(pathOf('words.json'), 'utf8');
+  expect([JSON.parse(document), existsSync(pathOf('words.changes.jsonl'))]).toEqual([[long, 'one'], false]);
+  const becomes = createHash('sha256').update(document).digest('hex');
+  const leftBehind = `${changes}${JSON.stringify({ becomes })}\n`;
+  writeFileSync(pathOf('words.changes.jsonl'), leftBehind);
+  expect(open().value).toEqual([long, 'one']);
+  // The end came before the document was there.
+  writeFileSync(pathOf('words.json'), JSON.stringify([long]));
+  writeFileSync(pathOf('words.changes.jsonl'), leftBehind);
+  expect(open().value).toEqual([long, 'one']);
+});
+
+test('names changes that are damaged, or goes on with the others where it can', () => {
+  const file = open();
+  for (const added of [long, 'one', 'two', 'three']) file.change({ added });
+  const changes = readFileSync(pathOf('words.changes.jsonl'), 'utf8').replace(
+    '{"added":"two"}',
+    '{"added":"tw',
+  );
+  writeFileSync(pathOf('words.changes.jsonl'), changes);
+  expect(() => open()).toThrow(`${pathOf('words.changes.jsonl')} is damaged`);
+  expect(open(() => {}).value).toEqual([long, 'one', 'three']);
+  expect(open().value).toEqual([long, 'one', 'three']);
+});

@@ -1,0 +1,120 @@
+import { createHash } from 'node:crypto';
+import { readFileSync, rmSync, statSync } from 'node:fs';
+import { isRecord } from '../../shared/api/json_record';
+import { sum } from '../../shared/sum';
+import { followUp } from './follow_up';
+import { JsonFile, type OnDamaged, setAside } from './json_file';
+import { LineFile } from './line_file';
+
+/** Up to here a document is written as fast as a line. */
+const SHORT_DOCUMENT = 16 * 1024;
+
+interface Growth<Value, Change> {
+  isValue(candidate: unknown): candidate is Value;
+  createFirst(): Value;
+  isChange(candidate: unknown): candidate is Change;
+  /** Makes a new value and leaves the one before as it was. */
+  apply(value: Value, changes: readonly Change[]): Value;
+  onDamaged?: OnDamaged;
+}
+
+/** Those that have changes beside them, the one first that got its changes first. */
+const untidy = new Set<{ tidy(): void }>();
+
+/**
+ * A document that may grow long. Its changes are added to a file beside it. They are worked into the document once they
+ * are as long as that, and when the daemon ends: earlier versions know nothing of them.
+ */
+export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
+  private readonly changes: LineFile;
+  private dueBytes = 0;
+
+  constructor(
+    path: string,
+    private readonly growth: Growth<Value, Change>,
+  ) {
+    super(path, growth.isValue, growth.createFirst, growth.onDamaged);
+    this.changes = new LineFile(changesPathOf(path));
+    const { records, isDamaged } = this.changes.read();
+    if (isDamaged) setAside(this.changes.path, growth.onDamaged);
+    const last = records.at(-1);
+    if (isRecord(last) && last.becomes !== undefined && last.becomes === hashOfFile(path)) {
+      // The daemon ended before it could remove them.
+      this.changes.clear();
+      return;
+    }
+    if (records.length > 0) this.current = growth.apply(this.current, records.filter(growth.isChange));
+    if (isDamaged) followUp(() => this.replace(this.current));
+    else if (this.changes.exists) untidy.add(this);
+  }
+
+  change(change: Change): void {
+    const next = this.growth.apply(this.current, [change]);
+    if (this.storedLength <= SHORT_DOCUMENT && !this.changes.exists) {
+      this.replace(next);
+      return;
+    }
+    this.changes.append(change);
+    untidy.add(this);
+    this.current = next;
+    if (this.changes.bytes < Math.max(this.storedLength, this.dueBytes)) return;
+    // Where it fails, as on a full disk, not with each further change.
+    this.dueBytes = 2 * this.changes.bytes;
+    followUp(() => this.tidy());
+  }
+
+  override replace(value: Value): void {
+    const text = `${JSON.stringify(value)}\n`;
+    // Or they would be made once more if the daemon ended before they are gone.
+    if (this.changes.exists) this.changes.append({ becomes: hashOf(text) });
+    this.write(value, text);
+    if (this.changes.exists) this.changes.clear();
+    this.dueBytes = 0;
+    untidy.delete(this);
+  }
+
+  tidy(): void {
+    if (this.changes.exists) this.replace(this.current);
+  }
+
+  /** For one that is opened anew when it is needed again. */
+  close(): void {
+    followUp(() => this.tidy());
+    untidy.delete(this);
+  }
+
+  /** Deletes it. */
+  remove(): void {
+    untidy.delete(this);
+    removeGrowingFile(this.path);
+  }
+}
+
+/** Works all changes into their documents, as far as there is time: the others are read where they stand. */
+export function tidyGrowingFiles(timeLimitMs: number): void {
+  const endsAt = performance.now() + timeLimitMs;
+  for (const file of untidy) {
+    if (performance.now() > endsAt) return;
+    followUp(() => file.tidy());
+  }
+}
+
+const changesPathOf = (path: string): string => path.replace(/\.json$/, '.changes.jsonl');
+
+/** What the document takes on the disk; nothing before its first change. */
+export const bytesOfGrowingFile = (path: string): number =>
+  sum([path, changesPathOf(path)].map((part) => statSync(part, { throwIfNoEntry: false })?.size ?? 0));
+
+export function removeGrowingFile(path: string): void {
+  for (const part of [path, changesPathOf(path)]) rmSync(part, { force: true });
+}
+
+const hashOf = (content: string | Buffer): string => createHash('sha256').update(content).digest('hex');
+
+function hashOfFile(path: string): string | null {
+  try {
+    return hashOf(readFileSync(path));
+  } catch {
+    return null;
+  }
+}
