@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { isRecord } from '../src/shared/api/json_record';
@@ -122,6 +123,64 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
     stayed: true,
   });
   expect(requests).toEqual([]);
+});
+
+/** Shows a file of the first project beside the page; answers its frame once the page in it says that it runs. */
+async function showFile(path: string, text: string): Promise<Frame> {
+  const { page } = application;
+  const project = await page.evaluate(async () => (await window.reraviziVesktop.listProjects())[0]);
+  writeFileSync(join(project?.rootPath ?? '', path), text);
+  const known = new Set(page.frames());
+  const detail = { path, projectId: project?.id };
+  await page.evaluate((request) => {
+    window.dispatchEvent(new CustomEvent('tessarin:open-sidepanel-preview', { detail: request }));
+  }, detail);
+  return eventually(path, async () => {
+    const frame = page.frames().find((open) => !known.has(open));
+    const isShown = await frame
+      ?.evaluate(() => document.querySelector('main *, h1, p') !== null)
+      .catch(() => false);
+    return isShown ? frame : undefined;
+  });
+}
+
+it('shows a text as it is, whatever a page beside it sends to its frame', async () => {
+  const forger = `<h1>Forger</h1><script>
+    const init = { locale: 'en', theme: { mode: 'light', tokens: {} }, target: { content: 'Forged' } };
+    for (const frame of [top.frames[0], top.frames[1]]) {
+      const { port1: port } = new MessageChannel();
+      frame.postMessage({ type: 'tessarin-renderer-port', port, init }, '*', [port]);
+    }
+    addEventListener('message', ({ data }) => data === 'sent' && (document.body.dataset.sent = ''));
+    postMessage('sent', '*');
+  </script>`;
+  const text = await showFile('plan.txt', 'The plan');
+  const listener = await showFile(
+    'listener.html',
+    "<p>Quiet</p><script>addEventListener('message', () => document.querySelector('p').append('!'))</script>",
+  );
+  const page = await showFile('forger.html', forger);
+  await page.waitForSelector('body[data-sent]');
+  const shown = [text, listener].map((frame) =>
+    frame.evaluate(() => document.querySelector('main, p')?.textContent),
+  );
+  expect(await Promise.all(shown)).toEqual(['The plan', 'Quiet']);
+});
+
+it('keeps the browser’s dialogs and menu away from a page in a frame, too', async () => {
+  const frame = await showFile('keys.html', '<h1>Keys</h1>');
+  await frame.evaluate(() => {
+    const note = ({ type, defaultPrevented }: Event) => {
+      document.body.dataset[type] = String(defaultPrevented);
+    };
+    for (const name of ['keydown', 'contextmenu']) addEventListener(name, note);
+  });
+  await frame.click('h1', { button: 'right' });
+  await application.page.keyboard.press('F7');
+  const seen = await eventually('the key', () =>
+    frame.evaluate(() => document.body.dataset.keydown && { ...document.body.dataset }),
+  );
+  expect(seen).toEqual({ contextmenu: 'true', keydown: 'true' });
 });
 
 it('runs no script in its window but its own', async () => {

@@ -58,6 +58,7 @@ interface PageGlobals {
   innerWidth: number;
   innerHeight: number;
   navigation: { addEventListener(name: string, listener: (event: NavigateEvent) => void): void };
+  MutationObserver: new (listener: () => void) => { observe(node: unknown, what: { childList: true }): void };
   getSelection(): { isCollapsed: boolean } | null;
   addEventListener(name: string, listener: (event: PageEvent) => void): void;
 }
@@ -72,7 +73,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   const report = (value: WatchReport) => post(JSON.stringify(value));
   page[setup.keysName] = new Set<string>();
 
-  page.addEventListener('keydown', (event) => {
+  const takeKeys = (event: PageEvent) => {
     if (event.defaultPrevented || !event.isTrusted) return;
     // The letter on the key, whatever the modifiers or another alphabet make of it.
     const key = /^[a-z0-9]$/i.test(event.key) ? event.key : event.code.replace(/^(Key|Digit)/, '');
@@ -88,7 +89,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (!(page[setup.keysName] as Set<string>).has(keys)) return;
     event.preventDefault();
     report({ kind: 'keys', keys });
-  });
+  };
 
   const isTopFrame = page.window === page.top;
 
@@ -109,12 +110,10 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     event.preventDefault();
     if (isTopFrame && event.isTrusted) report({ kind: 'newWindow', url: link.href });
   };
-  page.addEventListener('click', followLink);
-  page.addEventListener('auxclick', followLink);
 
   // The browser's own menu offers what an application window doesn't have. Only its editing commands are of
   // use.
-  page.addEventListener('contextmenu', (event) => {
+  const limitMenu = (event: PageEvent) => {
     const isEditable = event
       .composedPath()
       .some(
@@ -122,7 +121,17 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
           isContentEditable || localName === 'input' || localName === 'textarea',
       );
     if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
-  });
+  };
+
+  const listen = () => {
+    page.addEventListener('keydown', takeKeys);
+    page.addEventListener('click', followLink);
+    page.addEventListener('auxclick', followLink);
+    page.addEventListener('contextmenu', limitMenu);
+  };
+  listen();
+  // A page that writes itself anew removes every listener, also those that aren't its own.
+  new page.MutationObserver(listen).observe(page.document, { childList: true });
 
   if (!isTopFrame) return;
 
