@@ -1,5 +1,4 @@
 import { computed } from 'nanostores';
-import type { AssistantHistory } from '../../shared/api/sessions/types';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
 import { getCategoryModelCatalog } from '../data/model_operations';
@@ -7,7 +6,6 @@ import { onQueueUpdated } from '../data/queue_operations';
 import {
   clearSessionContext,
   createAssistantSession,
-  getAssistantHistory,
   getPendingApprovals,
   listAssistantSessions,
 } from '../data/session_operations';
@@ -22,9 +20,9 @@ import { executionTaskPanel } from '../rich_content/executions/execution_task_pa
 import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
-import { readStoredConversation } from '../session_chat/messages/stored_conversation';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { createSessionChat } from '../session_chat/session_chat';
+import { sessionPagesOf } from '../session_chat/session_pages';
 import { followStopRequests } from '../session_chat/stop_requests';
 import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
@@ -50,12 +48,6 @@ import { formatMessage } from '../texts/message_formatter';
 import { createAssistantChatClient } from './assistant_chat_client';
 import { createAssistantModels } from './assistant_models';
 import { createAssistantSessions } from './assistant_sessions';
-
-/** The messages of a stored history, each turn's answer in one piece. */
-function historyToAssistantMessages({ sessionId, messages }: AssistantHistory): readonly ChatMessage[] {
-  const records = messages.map((message) => ({ ...message, thinking: message.thought }));
-  return readStoredConversation(records, sessionId);
-}
 
 const ROUTES = ['assistant', 'chat'];
 
@@ -111,9 +103,7 @@ export function createAssistantChat() {
     getModelName: () => models.answering.get()?.modelId ?? null,
     report: (_failure, message) => notify.error(message),
     onTurnEnd: () => sessions.loadSessions(),
-    readPage: async ({ sessionId }) => ({
-      messages: historyToAssistantMessages(await getAssistantHistory({ sessionId })),
-    }),
+    readPage: sessionPagesOf(ASSISTANT_PROJECT_ID),
     getPendingApprovals,
     onHistoryFailure(error, isRepeated) {
       if (!isRepeated) tellUnread({ zh: '助理对话', en: 'the conversation with the assistant' }, error);

@@ -93,7 +93,7 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   const texts = useTexts();
   const messages = useDrawnStore(chat.messages);
   const sessionId = useStore(chat.sessionId);
-  const { isRead } = useStore(chat.history.pages);
+  const { isRead, hasMore, isLoadingEarlier } = useStore(chat.history.pages);
   const isConnected = useStore(chat.isConnected);
   const isTurnRunning = useStore(chat.isTurnRunning);
   const providerDisplayNames = useStore(chat.models.displayNames);
@@ -116,6 +116,9 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
       speakerName={name}
       sessionId={sessionId ?? undefined}
       providerDisplayNames={providerDisplayNames}
+      hasMoreHistory={hasMore}
+      loadingEarlier={isLoadingEarlier}
+      onLoadEarlier={chat.history.loadEarlier}
       onApprovalDecision={chat.decide}
       onRetryUserMessage={chat.retry}
     />

@@ -180,7 +180,10 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
       notePages({ isLoadingEarlier: false });
     },
 
-    /** Another session shows, or none of what was said is left. */
+    /** None of what was said before now is left. */
+    forgetEarlier: () => notePages({ hasMore: false, beforeCursor: undefined }),
+
+    /** Another session shows. */
     forget(): void {
       repeats.end();
       pages.set(UNREAD);

@@ -472,6 +472,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       for (const questionId of [...unheard.keys()]) hear(questionId);
       state.contextRevision.set(state.contextRevision.get() + 1);
       state.messages.set([]);
+      history.forgetEarlier();
     },
 
     dispose(): void {

@@ -1,11 +1,11 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { startChat, steerChat, stopChat } from '../../data/chat_operations';
 import { queueEnqueue } from '../../data/queue_operations';
-import { getPendingApprovals, getSessionHistory } from '../../data/session_operations';
+import { getPendingApprovals } from '../../data/session_operations';
 import { isOfUser } from '../../messages/records/message_reading';
 import type { ChatFailure } from '../../session_chat/chat_turns';
-import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
 import { createSessionChat } from '../../session_chat/session_chat';
+import { sessionPagesOf } from '../../session_chat/session_pages';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import { type AgentsBanner, type Banner, shortErrorText } from '../agents_banner';
 import { getAgentsTexts } from '../agents_texts';
@@ -74,10 +74,7 @@ export function createAgentChat({
       forgetNews = banner.show(getAgentsTexts()[news]);
     },
     onTurnEnd,
-    async readPage(request) {
-      const page = await getSessionHistory({ ...request, projectId: agentId });
-      return { ...page, messages: readStoredConversation(page.messages ?? [], sessionId) };
-    },
+    readPage: sessionPagesOf(agentId),
     getPendingApprovals,
     onHistoryRead: () => error.set(''),
     onHistoryFailure: (failure) => error.set(getAgentsTexts().sessionsFailed + shortErrorText(failure)),

@@ -22,11 +22,13 @@ let root: Root;
 let list: ChatVirtualizer<Message>;
 let draw: (messages: Message[]) => void;
 let onLoadEarlier = vi.fn();
+let onUnfilled = vi.fn();
 
 function List({ initial }: { initial: Message[] }): ReactNode {
   const [messages, setMessages] = useState(initial);
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
-  list = useChatVirtualizer(messages.slice(0, -1), scrollElement, { estimateSize: () => 80, onLoadEarlier });
+  const options = { estimateSize: () => 80, onLoadEarlier, onUnfilled };
+  list = useChatVirtualizer(messages.slice(0, -1), scrollElement, options);
   draw = setMessages;
   const tail = messages.at(-1);
   const row = (message: Message | undefined, start?: number) => (
@@ -93,6 +95,7 @@ async function scrollBy(distance: number): Promise<void> {
 
 beforeEach(() => {
   onLoadEarlier = vi.fn();
+  onUnfilled = vi.fn();
 });
 afterEach(() => {
   root.unmount();
@@ -199,6 +202,21 @@ it('glides to the end and follows it from there', async () => {
   grow('m100', 2000);
   await vi.waitFor(() => expect(distanceToEnd()).toBe(0), { timeout: 2000 });
   expect(list.isAtBottom).toBe(true);
+});
+
+it('asks for earlier messages as long as those that come leave room in the view', async () => {
+  const counts: number[] = [];
+  for (const first of [9, 9, 8, 1]) {
+    const messages = Array.from({ length: 10 - first }, (_, place) => ({
+      id: `m${first + place}`,
+      height: 60,
+    }));
+    if (counts.length === 0) await open(messages);
+    else draw(messages);
+    await watch(distanceToEnd);
+    counts.push(onUnfilled.mock.calls.length);
+  }
+  expect(counts).toEqual([1, 1, 2, 2]);
 });
 
 it('asks for earlier messages near the beginning', async () => {

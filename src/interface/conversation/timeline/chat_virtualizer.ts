@@ -18,6 +18,8 @@ export interface VirtualRowOptions<Item> {
   estimateSize(item: Item): number;
   /** The user has scrolled up to the beginning; asked again with every further step. */
   onLoadEarlier?(): void;
+  /** The messages don't fill the view, so nobody can scroll up to earlier ones. */
+  onUnfilled?(): void;
 }
 
 interface ScrollTarget {
@@ -63,6 +65,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private isLeavingEnd = false;
   private held: HeldRow | null = null;
   private readonly reading = new ReadingPlace();
+  /** What didn't fill the view when earlier messages were asked for: where none come, nothing is asked again. */
+  private unfilledItems: readonly Item[] | undefined;
 
   /** The messages that exist in the page, the tail included. */
   private readonly elements = new Map<string, Element>();
@@ -344,6 +348,16 @@ export class ChatVirtualizer<Item extends { id: string }> {
       if (held && this.bottomSpacerHeight === 0 && this.distanceToEnd() < 1) this.setAtBottom(true);
     }
     this.readPosition();
+    this.fillView();
+  }
+
+  private fillView(): void {
+    const { container, items, options } = this;
+    if (!container || !options.onUnfilled || items === this.unfilledItems) return;
+    // Hidden, it has no height.
+    if (container.clientHeight === 0 || container.scrollHeight > container.clientHeight) return;
+    this.unfilledItems = items;
+    options.onUnfilled();
   }
 
   private readPosition(): void {

@@ -130,6 +130,7 @@ function MessageList({
   const virtualizer = useChatVirtualizer(history, container, {
     estimateSize: estimateMessageHeight,
     onLoadEarlier: loadEarlier,
+    onUnfilled: virtualized && hasMoreHistory && !loadingEarlier ? onLoadEarlier : undefined,
   });
   const { isAtBottom, measureElement, virtualItems, totalSize } = virtualizer;
   useImperativeHandle(ref, () => virtualizer, [virtualizer]);
