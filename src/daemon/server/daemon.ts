@@ -166,6 +166,7 @@ export class Daemon {
 
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
+    await this.schedules.settle();
     await this.sessions.noteEarlierCompactions();
   }
 
@@ -228,8 +229,14 @@ export class Daemon {
 
   /** Removes a session with everything that belongs to it. */
   removeSession(session: SessionRecord): void {
-    this.sessions.remove(session);
+    this.removeSessions([session]);
     this.queues.drop(session);
-    followUp(() => this.attachments.removeSession(session.sessionId));
+  }
+
+  /** Removes sessions for which nothing waits. */
+  removeSessions(sessions: readonly SessionRecord[]): void {
+    this.sessions.remove(...sessions);
+    followUp(() => this.teamSessions.forgetSessions(sessions));
+    for (const { sessionId } of sessions) followUp(() => this.attachments.removeSession(sessionId));
   }
 }

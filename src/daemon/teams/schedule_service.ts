@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
+import type { ChatService } from '../chat/chat_service';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { nextDueTime } from '../schedules/schedule_expression';
@@ -10,12 +11,12 @@ import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
-import type { TeamSessions } from './team_sessions';
+import { type RunConversationParts, removeForgottenRuns, removeRunConversations } from './run_conversations';
 import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
-interface Parts extends TurnParts {
+interface Parts extends TurnParts, RunConversationParts {
   agents: AgentStore;
-  teamSessions: TeamSessions;
+  chats: ChatService;
   teams: TeamStore;
 }
 
@@ -30,6 +31,7 @@ const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipp
 export class ScheduleService {
   private readonly schedules: JsonList<StoredSchedule>;
   private readonly runs: JsonList<StoredRun>;
+  private hasLostRuns = false;
 
   constructor(
     folder: string,
@@ -44,7 +46,10 @@ export class ScheduleService {
     this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
       noun: { zh: '运行记录', en: 'Run' },
       idOf,
-      onDamaged,
+      onDamaged: (keptAs) => {
+        this.hasLostRuns = true;
+        onDamaged(keptAs);
+      },
     });
     // What was due while no daemon ran is not made up for, and a run that was under way has ended with it.
     this.reschedule();
@@ -76,7 +81,7 @@ export class ScheduleService {
 
   remove(schedule: StoredSchedule): void {
     this.schedules.removeWhere((other) => other === schedule);
-    followUp(() => this.runs.removeWhere((run) => run.scheduleId === schedule.id));
+    followUp(() => this.removeRuns(this.runsOf(schedule)));
   }
 
   forget(team: StoredTeam): void {
@@ -124,6 +129,21 @@ export class ScheduleService {
     }
   }
 
+  /** Deletes the conversations of runs that an earlier version has forgotten without them. */
+  async settle(): Promise<void> {
+    if (this.hasLostRuns) return;
+    const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
+    await removeForgottenRuns(this.daemon, (sessionId) => recorded.has(sessionId));
+  }
+
+  /** With their conversations. */
+  private removeRuns(runs: readonly StoredRun[]): void {
+    const gone = new Set(runs);
+    this.runs.removeWhere((run) => gone.has(run));
+    const sessionIds = runs.flatMap(({ traceSessionId }) => traceSessionId ?? []);
+    followUp(() => removeRunConversations(this.daemon, sessionIds));
+  }
+
   private instructLead(schedule: StoredSchedule) {
     const team = this.daemon.teams.require(schedule.teamId);
     refuseWhileDisabled(team);
@@ -144,8 +164,7 @@ export class ScheduleService {
   private note(schedule: StoredSchedule, run: StoredRun): StoredRun {
     followUp(() => {
       this.runs.put(run);
-      const outdated = new Set(this.runsOf(schedule).slice(KEPT_RUNS));
-      this.runs.removeWhere((other) => outdated.has(other));
+      this.removeRuns(this.runsOf(schedule).slice(KEPT_RUNS));
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });

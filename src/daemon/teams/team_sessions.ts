@@ -108,6 +108,13 @@ export class TeamSessions {
     return this.links.find(sessionId)?.role === 'reflection';
   }
 
+  /** The sessions that scheduled jobs have begun. */
+  listOfSchedules(): string[] {
+    return this.links.items.flatMap(({ originSourceType, sessionId }) =>
+      originSourceType === 'schedule' ? sessionId : [],
+    );
+  }
+
   /** The members that are answering, each as often as it does. */
   busyMembers(teamId: string): string[] {
     const running = this.linked(teamId).filter(({ session }) => this.services.chats.isBusy(session));
@@ -140,6 +147,11 @@ export class TeamSessions {
 
   forget(team: StoredTeam): void {
     this.links.removeWhere((link) => link.teamId === team.id);
+  }
+
+  forgetSessions(sessions: readonly SessionRecord[]): void {
+    const ids = new Set(sessions.map(({ sessionId }) => sessionId));
+    this.links.removeWhere(({ sessionId }) => ids.has(sessionId));
   }
 
   /** The group's sessions that still exist. */
