@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { scriptBridge } from '../data/testing/scripted_bridge';
 import { type ChatMessage, makeMessagePart } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { AnyPart } from '../messages/testing/any_part';
+import { windowNews } from '../stores/window_news';
 import { type Conversation, type ConversationOptions, createConversation } from './conversation';
 
 vi.useFakeTimers();
@@ -165,4 +167,13 @@ it('takes no call for a running one while nobody knows whether it waits for the 
   getPendingApprovals = async () => Promise.reject(new Error('away again'));
   await conversation.history.load();
   expect(types()).toEqual(['tool-call', 'tool-approval']);
+});
+
+it.each(['approved', 'denied'] as const)('tells the other windows that a call was %s', async (decision) => {
+  scriptBridge({ resolveApproval: async () => ({}) });
+  const tell = vi.spyOn(windowNews, 'tellDecision').mockReturnValue();
+  await conversation.decide({ callId: 'c', approvalId: 'a', runId: '', decision });
+  const isApproved = decision === 'approved';
+  expect(tell.mock.calls).toEqual([[{ sessionId: 's', callId: 'c', approvalId: 'a', isApproved }]]);
+  tell.mockRestore();
 });

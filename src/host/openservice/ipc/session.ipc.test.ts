@@ -320,6 +320,16 @@ it.each([
     'ResolveApprovalAsync',
     { approvalId: 'a', decision: 'approved', approved: false },
   ],
+  // Neither no answer nor half of one is a consent.
+  ...[{}, { decision: 'yes' }, { decision: 'denied', approved: true }].map(
+    (answer) =>
+      [
+        'resolveApproval',
+        { callId: 'c', ...answer },
+        'ResolveApprovalAsync',
+        { callId: 'c', decision: 'denied', approved: false },
+      ] as const,
+  ),
 ] as const)('%s of %j asks the daemon', async (member, payload, method, body) => {
   await chat.call(sessionBridge[member], payload);
   expect(chat.calls).toEqual([[method, body]]);

@@ -159,7 +159,8 @@ function approvalBody(payload: unknown) {
     approvalId,
     callId,
     decision,
-    approved: input.approved ?? decision === 'approved',
+    // Two answers that differ are no consent.
+    approved: decision === 'approved' && input.approved !== false,
     reason: optionalTrimmed(input.reason) ?? undefined,
   };
 }
