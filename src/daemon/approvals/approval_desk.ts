@@ -1,3 +1,4 @@
+import type { JsonRecord } from '../../shared/api/json_record';
 import { Refusal } from '../common/refusal';
 import { newId } from '../state/new_id';
 
@@ -9,6 +10,8 @@ export interface PendingApproval {
   toolName: string;
   argumentsJson: string;
   reason: string;
+  /** What would come of it, where that is known. */
+  target?: JsonRecord;
   createdAtUnixMs: number;
 }
 

@@ -2,7 +2,7 @@ import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promise
 import { messageOf } from '../../shared/api/failure';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
-import type { ApprovalDesk } from '../approvals/approval_desk';
+import type { ApprovalDesk, PendingApproval } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
@@ -32,6 +32,8 @@ interface ToolCall {
   approvalReason?: string;
   /** Asks in a space that approves everything, too. */
   isAlwaysAsked?: boolean;
+  /** What the user would see come of it. */
+  describe?: () => JsonRecord;
   /** Kept with it, for the model that has made it. */
   made?: MadeCall;
 }
@@ -91,10 +93,15 @@ async function outcomeOf(run: () => unknown): Promise<ToolOutcome> {
 
 /** What the agent does in its turn, led by a script or a model. Each action fails once the turn has been stopped. */
 export class AgentVoice {
+  /** What the turn has begun with holds until it ends or the user takes it back. */
+  private readonly runsUnasked: () => boolean;
+
   constructor(
     private readonly turn: Turn,
     private readonly services: VoiceServices,
-  ) {}
+  ) {
+    this.runsUnasked = services.settings.grantFreedom();
+  }
 
   pause(milliseconds: number): Promise<void> {
     return wait(milliseconds, undefined, { signal: this.turn.signal });
@@ -240,8 +247,8 @@ export class AgentVoice {
 
     if (
       call.approvalReason &&
-      (call.isAlwaysAsked || !this.services.settings.approvesEverything) &&
-      !(await this.ask(part, call.approvalReason))
+      (call.isAlwaysAsked || !this.runsUnasked()) &&
+      !(await this.ask(part, { reason: call.approvalReason, target: call.describe?.() }))
     ) {
       const denial = { text: 'The user denied this call (denied).', isError: true };
       await this.finishTool(part, denial, 0);
@@ -272,26 +279,26 @@ export class AgentVoice {
     }
   }
 
-  private async ask(part: ToolPart, reason: string): Promise<boolean> {
+  private async ask(part: ToolPart, question: Pick<PendingApproval, 'reason' | 'target'>): Promise<boolean> {
     const { callId, name: toolName, argumentsJson } = part;
     const { approval, decision } = this.services.approvals.submit(
       {
         callId,
         toolName,
         argumentsJson,
-        reason,
+        ...question,
         sessionId: this.turn.session.sessionId,
         turnId: this.turn.id,
       },
       this.turn.signal,
     );
     const { approvalId } = approval;
-    const notice = { callId, approvalId, toolName, argumentsJson, reason };
+    const notice = { callId, approvalId, toolName, argumentsJson, ...question };
     const [{ isApproved }] = await Promise.all([
       decision,
       this.turn.emit('turn_suspended_for_approval', notice),
     ]);
-    part.approval = { approvalId, reason, decision: isApproved ? 'approved' : 'denied' };
+    part.approval = { approvalId, ...question, decision: isApproved ? 'approved' : 'denied' };
     return isApproved;
   }
 

@@ -291,6 +291,7 @@ export class ModelAnswers {
       if ('propose' in wanted) {
         const proposal = wanted.propose(daemon, session, input);
         shown.approvalReason = proposal.reason[language];
+        shown.describe = proposal.describe;
         run = proposal.run;
       } else run = () => wanted.run(daemon, session, input, signal);
       if (wanted.lasting && daemon.teamSessions.connectorOf(session)) {

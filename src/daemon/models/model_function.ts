@@ -8,6 +8,8 @@ type Answer = string | JsonRecord | Promise<string | JsonRecord>;
 /** What the user has to agree to before it is done. */
 export interface Proposal {
   reason: Wording;
+  /** What would come of it, for whoever draws the question; made only when the user is asked. */
+  describe?: () => JsonRecord;
   /** Does what the user has seen, or refuses when that isn't possible any more. */
   run: () => Answer;
 }

@@ -1,4 +1,5 @@
 import type { ProviderMetadata } from 'ai';
+import type { JsonRecord } from '../../shared/api/json_record';
 
 export interface SessionRecord {
   readonly sessionId: string;
@@ -29,7 +30,12 @@ export type OrderedPart =
       error?: string;
       durationMs?: number;
       /** What the user was asked before it ran, and has answered. */
-      approval?: { approvalId: string; reason: string; decision: 'approved' | 'denied' };
+      approval?: {
+        approvalId: string;
+        reason: string;
+        target?: JsonRecord;
+        decision: 'approved' | 'denied';
+      };
       /** How the model's service named the call, and what it sent along and may want back. */
       made?: MadeCall;
     }

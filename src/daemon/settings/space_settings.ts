@@ -95,6 +95,8 @@ function readMember(entry: unknown): TunedModel[] {
 /** The settings of the space, the model categories among them. */
 export class SpaceSettings {
   private readonly file: JsonFile<SettingsDocument>;
+  /** How often the user has had to be asked anew. */
+  private withdrawals = 0;
 
   constructor(folder: string) {
     this.file = new JsonFile(join(folder, 'space_settings.json'), isDocument, () => ({
@@ -112,9 +114,14 @@ export class SpaceSettings {
     return this.file.value.updatedAtUnixMs;
   }
 
-  /** Tool calls run without asking. */
-  get approvesEverything(): boolean {
+  private get approvesEverything(): boolean {
     return recordOf(this.all.toolPolicy).yoloModeEnabled === true;
+  }
+
+  /** For what begins now: answers, whenever it is asked, whether tool calls run without the user's word. */
+  grantFreedom(): () => boolean {
+    const { approvesEverything, withdrawals } = this;
+    return () => approvesEverything && withdrawals === this.withdrawals;
   }
 
   update(changes: JsonRecord): void {
@@ -203,6 +210,8 @@ export class SpaceSettings {
   }
 
   private store(settings: JsonRecord): void {
+    const { approvesEverything } = this;
     this.file.replace({ settings, updatedAtUnixMs: Date.now() });
+    if (approvesEverything && !this.approvesEverything) this.withdrawals += 1;
   }
 }

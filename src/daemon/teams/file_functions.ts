@@ -1,6 +1,7 @@
 import { lstatSync, statSync } from 'node:fs';
 import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
+import type { FileChange } from '../../shared/api/sessions/types';
 import { decodeText } from '../common/decode_text';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -9,6 +10,7 @@ import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
+import { compareFile } from './file_change';
 import type { StoredTeam } from './team_store';
 import type { TeamWork } from './team_work';
 
@@ -60,9 +62,8 @@ function cutText(text: string, firstLine: number): string {
   return `${shown}\n[${lines.length} lines; go on with firstLine ${start + tooMuch + 1}]`;
 }
 
-/** The content of a file after one place in it has been changed. */
-function patchText(team: StoredTeam, name: string, input: JsonRecord): string {
-  const text = readText(team, name);
+/** The text after one place in it has been changed. */
+function patchText(text: string, name: string, input: JsonRecord): string {
   const old = textOf(input, 'old_text');
   const [before, after, ...others] = old === '' ? [] : text.split(old);
   if (before === undefined || after === undefined || others.length > 0) {
@@ -115,23 +116,46 @@ function versionOf(place: string): string | null {
   return entry ? [entry.ino, entry.size, entry.mtimeMs, entry.ctimeMs].join(' ') : null;
 }
 
-/** Asks whether a file may be written. The content is made once the user has agreed, for the folder as it is then. */
+/** What the user would see changed in the file that lies there now. */
+function describeChange(
+  { assetFolder }: StoredTeam,
+  { name, place, content }: { name: string; place: string; content: string },
+): FileChange {
+  const size = lstatSync(place, { throwIfNoEntry: false })?.size;
+  if (size === undefined) return compareFile(name, '', content);
+  try {
+    const before = decodeText(readContained(assetFolder, name, MOST_BYTES));
+    if (before !== null) return compareFile(name, before, content);
+  } catch {
+    // It may be too large, or not for this user to read; it can be replaced all the same.
+  }
+  return { ...compareFile(name, '', content), replacedBytes: size };
+}
+
+/** Asks whether a file may be written. A yes holds for the file as it is now, and for no other. */
 function proposeWriting(
   daemon: GroupParts,
   session: SessionRecord,
   name: string,
-  { verb, makeContent }: { verb: Wording; makeContent: (team: StoredTeam) => string },
+  makeWriting: (team: StoredTeam, isNew: boolean) => { verb: Wording; content: string },
 ): Proposal {
-  const { title } = teamOf(daemon, session);
+  const asked = teamOf(daemon, session);
+  const place = findPlace(asked.assetFolder, name);
+  // Taken first: what is read after it may be newer, and then the file counts as changed.
+  const seen = versionOf(place);
+  const { verb, content } = makeWriting(asked, seen === null);
   return {
     reason: {
-      zh: `在项目组“${title}”的共享目录中${verb.zh} ${name}。`,
-      en: `${verb.en} ${name} in the shared folder of ${title}.`,
+      zh: `在项目组“${asked.title}”的共享目录中${verb.zh} ${name}。`,
+      en: `${verb.en} ${name} in the shared folder of ${asked.title}.`,
     },
+    describe: () => ({ fileChange: describeChange(asked, { name, place, content }) }),
     run() {
       const team = teamOf(daemon, session);
-      if (nameToWrite(team, name) !== name) throw hasChanged(name);
-      writeContained(team.assetFolder, name, makeContent(team));
+      const isSame =
+        nameToWrite(team, name) === name && versionOf(findPlace(team.assetFolder, name)) === seen;
+      if (!isSame) throw hasChanged(name);
+      writeContained(team.assetFolder, name, content);
       return { ok: true, path: name };
     },
   };
@@ -194,17 +218,11 @@ export const fileFunctions: readonly FileFunction[] = [
     isOffered,
     readInput: readPath,
     propose(daemon, session, input) {
-      const name = requiredText(input, 'path');
       const content = requireContent(input, 'content');
-      const findVersion = (team: StoredTeam) => versionOf(findPlace(team.assetFolder, name));
-      const seen = findVersion(teamOf(daemon, session));
-      return proposeWriting(daemon, session, name, {
-        verb: seen === null ? { zh: '新建', en: 'Creates' } : { zh: '整体替换', en: 'Replaces all of' },
-        makeContent(team) {
-          if (findVersion(team) !== seen) throw hasChanged(name);
-          return content;
-        },
-      });
+      return proposeWriting(daemon, session, requiredText(input, 'path'), (_team, isNew) => ({
+        verb: isNew ? { zh: '新建', en: 'Creates' } : { zh: '整体替换', en: 'Replaces all of' },
+        content,
+      }));
     },
   },
   {
@@ -225,9 +243,10 @@ export const fileFunctions: readonly FileFunction[] = [
     readInput: readPath,
     propose(daemon, session, input) {
       const name = requiredText(input, 'path');
-      const makeContent = (team: StoredTeam) => patchText(team, name, input);
-      makeContent(teamOf(daemon, session));
-      return proposeWriting(daemon, session, name, { verb: { zh: '修改', en: 'Changes' }, makeContent });
+      return proposeWriting(daemon, session, name, (team) => ({
+        verb: { zh: '修改', en: 'Changes' },
+        content: patchText(readText(team, name), name, input),
+      }));
     },
   },
 ];

@@ -1,13 +1,42 @@
+import { type BilingualText, inLocale } from './bilingual_text';
+import { counted } from './counted';
+
 /** What has no shape of its own. Joiners and selectors of variants are a part of the letters and pictures beside them. */
 const SHAPELESS =
   /(?!\r\n|[\t\n\u200c\u200d]|\p{Variation_Selector})[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]/gu;
+
+const nameSign = (sign: string): string =>
+  `[U+${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
 /**
  * Shows the signs that nobody would see, by their numbers: some turn the direction of what follows, so that the name of
  * a program reads as that of a document.
  */
-export const showControls = (text: string): string =>
-  text.replace(
-    SHAPELESS,
-    (sign) => `[U+${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`,
+export const showControls = (text: string): string => text.replace(SHAPELESS, nameSign);
+
+/** The same for what stands on one line, as names do: what breaks lines elsewhere would look like a blank there. */
+export const showName = (name: string): string => showControls(name).replace(/[\t\r\n]/g, nameSign);
+
+const EMPTY = String.raw`[^\S\n]|[\u2800\u200c\u200d]|\p{Variation_Selector}`;
+const BLANK_LINE = new RegExp(`^(?:${EMPTY})*$`, 'u');
+const LONG_GAP = new RegExp(`(?:${EMPTY}){100,}`, 'gu');
+/** As many blank lines still show that the text goes on. */
+export const MOST_BLANK_LINES = 4;
+const BLANK_LINES = new RegExp(`(?<=^|\\n)(?:(?:${EMPTY})*\\n){${MOST_BLANK_LINES + 1},}`, 'gu');
+
+export const isBlankLine = (line: string): boolean => BLANK_LINE.test(line);
+
+export const blankLinesText = (count: number): BilingualText => ({
+  zh: `[${count} 个空行]`,
+  en: `[${counted(count, 'blank line')}]`,
+});
+
+/** A line without the gap that would push its end out of sight. */
+export const foldGaps = (line: string): string =>
+  line.replace(LONG_GAP, ({ length }) => inLocale({ zh: `[${length} 个空格]`, en: `[${length} blanks]` }));
+
+/** A text of which nothing stands so far below the rest that it is taken for the end. */
+export const foldBlankLines = (text: string): string =>
+  foldGaps(
+    text.replace(BLANK_LINES, (lines) => `${inLocale(blankLinesText(lines.split('\n').length - 1))}\n`),
   );

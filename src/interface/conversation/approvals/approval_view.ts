@@ -1,10 +1,11 @@
-import { parseRecord } from '../../../shared/api/json_record';
+import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { ToolApprovalPart } from '../../messages/records/chat_message';
 import { argumentsText } from '../../messages/tool_text';
-import { inLocale } from '../../texts/bilingual_text';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { showControls } from '../../texts/visible_controls';
 import { extractProposedDiff, type ToolDiffModel } from '../../tool_cards/diff/tool_diff';
+import { readProposedChange } from './proposed_change';
 
 /** `ended`: the turn was over before the user had decided. */
 type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
@@ -37,14 +38,19 @@ export function makeApprovalDecision(
  * What the user decides about: the change of a file, and every argument that it doesn't show. They stand as they are: what
  * looks like a secret may be a command, and would be written or run, too.
  */
-export function describeCall({ name, argumentsJson }: ToolApprovalPart): {
+export function describeCall({ name, argumentsJson, target }: ToolApprovalPart): {
   change?: ToolDiffModel;
+  remarks: readonly BilingualText[];
   text: string;
 } {
   const input = parseRecord(argumentsJson);
-  if (!input) return { text: showControls(argumentsJson.trim()) };
-  const { diff, others = input } = extractProposedDiff(name, input) ?? {};
-  return { change: diff, text: showControls(argumentsText(others)) };
+  if (!input) return { remarks: [], text: showControls(argumentsJson.trim()) };
+  const { diff, remarks, others } = readProposedChange(recordOf(target), input) ?? {
+    remarks: [],
+    others: input,
+    ...extractProposedDiff(name, input),
+  };
+  return { change: diff, remarks, text: showControls(argumentsText(others)) };
 }
 
 /** The messenger from which a call comes that somebody has caused there. */

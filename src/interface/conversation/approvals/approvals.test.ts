@@ -129,3 +129,32 @@ it.each([
   const lines = rows?.map((row) => (row.kind === 'add' ? '+' : '-') + row.text).join(' ');
   expect([shown.text, lines]).toEqual([text, change]);
 });
+
+const rows = [
+  { kind: 'hunk', text: '@@ -3,1 +3,1 @@' },
+  { kind: 'remove', text: '#: sh', oldLine: 3 },
+  { kind: 'add', text: 'sh', newLine: 3 },
+] as const;
+
+it.each([
+  [{ rows }, ['@@ -3,1 +3,1 @@', '#: sh', 'sh'], [], ''],
+  [{ changedEndings: 2 }, undefined, ['Only the line break changes in 2 lines.'], '{\n  "path": "a.sh"\n}'],
+  [{}, undefined, ['The file stays as it is.'], '{\n  "path": "a.sh"\n}'],
+  [
+    { rows, omittedLines: 1 },
+    ['@@ -3,1 +3,1 @@', '#: sh', 'sh'],
+    ['1 more changed line can’t be listed: the change is too long.'],
+    JSON.stringify(patch, null, 2),
+  ],
+  // Not in the form that is known: the arguments are there.
+  [{ rows: [{ kind: 'add' }] }, ['--- a.sh', '+++ a.sh', '@@ -1,1 +1,1 @@', 'a', 'b'], [], ''],
+])('shows what becomes of the file where the daemon tells it: %j', (told, lines, remarks, text) => {
+  const fileChange = { path: 'a.sh', rows: [], omittedLines: 0, changedEndings: 0, ...told };
+  const call = { ...question, name: 'file.patch', argumentsJson: JSON.stringify(patch) };
+  const shown = describeCall({ ...call, target: { fileChange } });
+  expect([shown.change?.rows.map((row) => row.text), shown.remarks.map(({ en }) => en), shown.text]).toEqual([
+    lines,
+    remarks,
+    text,
+  ]);
+});

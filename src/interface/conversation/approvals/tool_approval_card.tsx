@@ -16,7 +16,7 @@ import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ToolApprovalPart } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { showControls } from '../../texts/visible_controls';
+import { foldBlankLines, showName } from '../../texts/visible_controls';
 import { ToolDiffView } from '../../tool_cards/diff/tool_diff_view';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, describeCall, makeApprovalDecision, messengerOf } from './approval_view';
@@ -215,8 +215,9 @@ function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
 function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
   const target = describeApprovalTarget(part);
   // Long files take a while to compare.
-  const { change, text } = useMemo(() => describeCall(part), [part]);
+  const { change, remarks, text } = useMemo(() => describeCall(part), [part]);
   const messenger = messengerOf(part);
+  const inLocale = useInLocale();
   return (
     <>
       {target && (
@@ -226,35 +227,40 @@ function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
         >
           {target.reason && (
             <p className="w-full text-sm" data-testid="approval-target-reason">
-              {showControls(target.reason)}
+              {showName(target.reason)}
             </p>
           )}
           {target.browserName && (
             <Badge size="2xs" variant="outline" testid="approval-target-browser">
-              {target.browserName}
+              {showName(target.browserName)}
             </Badge>
           )}
           {target.driver && (
             <Badge size="2xs" variant="secondary" testid="approval-target-driver">
-              {target.driver === 'relay' ? 'Relay' : target.driver}
+              {target.driver === 'relay' ? 'Relay' : showName(target.driver)}
             </Badge>
           )}
           {target.tabTitle && (
             <span className="max-w-full truncate" title={target.tabTitle} data-testid="approval-target-title">
-              {showControls(target.tabTitle)}
+              {showName(target.tabTitle)}
             </span>
           )}
           {target.tabUrl && (
             <span className="break-all text-muted-foreground" data-testid="approval-target-url">
-              {showControls(target.tabUrl)}
+              {showName(target.tabUrl)}
             </span>
           )}
         </div>
       )}
       {change && <ToolDiffView callId={part.callId || part.id} model={change} />}
+      {remarks.map((remark) => (
+        <p key={remark.en} data-testid="approval-change-remark">
+          {inLocale(remark)}
+        </p>
+      ))}
       {text && (
         <ScrollBox className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]">
-          {text}
+          {foldBlankLines(text)}
         </ScrollBox>
       )}
       {messenger && (

@@ -14,7 +14,7 @@ import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import type { PageStorage } from '../../stores/page_storage';
 import { createReadRepeats } from '../../stores/read_repeats';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 import { type Listing, readListing, withFolder } from './cut_listing';
 import { fileKindOf } from './file_kinds';
 import { createFilePreviewStore, type FileResources } from './file_preview_store';
@@ -206,7 +206,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   function takeEntries(listed: readonly TeamWorkspaceEntry[]): readonly TeamWorkspaceEntry[] {
     const known = new Map(state.get().entries.map((entry) => [entry.path, entry]));
     return listed.map((listedEntry) => {
-      const entry = { ...listedEntry, name: showControls(listedEntry.name ?? '') };
+      const entry = { ...listedEntry, name: showName(listedEntry.name ?? '') };
       const key = `${teamId}:${entry.path}`;
       const version = `${entry.sizeBytes}:${entry.modifiedAtUnixMs}`;
       if (surroundings.knownVersions.get(key) !== version) {

@@ -23,7 +23,7 @@ import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useUnsavedWork } from '../../design/use_unsaved_work';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import type { FilesStore } from './files_store';
@@ -88,7 +88,7 @@ function Tools({ store, onUpload }: PaneProps) {
             <SelectItem value="">{texts.root}</SelectItem>
             {folders.map((path) => (
               <SelectItem key={path} value={path}>
-                {showControls(path)}
+                {showName(path)}
               </SelectItem>
             ))}
           </SelectContent>
@@ -200,7 +200,7 @@ function SearchResults({ store }: { store: FilesStore }) {
             <EntryIcon entry={entry} />
             <span className="flex min-w-none flex-col">
               <span className="truncate text-xs">{entry.name}</span>
-              <span className="truncate text-2xs text-muted-foreground">{showControls(entry.path)}</span>
+              <span className="truncate text-2xs text-muted-foreground">{showName(entry.path)}</span>
             </span>
           </button>
           <RowAction

@@ -41,7 +41,7 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { pageStorage } from '../../stores/page_storage';
 import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 import { findLeadTarget } from '../conversation/lead_composing';
 import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
@@ -112,7 +112,7 @@ function OpenTabs({ store }: { store: FilesStore }) {
               type="button"
               role="tab"
               aria-selected={isCurrent}
-              title={showControls(path)}
+              title={showName(path)}
               data-testid={`team-files-tab-${path}`}
               onClick={() => store.activateTab(path)}
               onKeyDown={({ key }) => key === 'Delete' && store.closeTab(path)}
@@ -435,7 +435,7 @@ function DeleteDialog({ store }: { store: FilesStore }) {
       onClose={store.cancelDelete}
     >
       <p title={deleting.path} className="truncate font-mono text-muted-foreground text-xs">
-        {showControls(deleting.path)}
+        {showName(deleting.path)}
       </p>
     </ConfirmDialog>
   );

@@ -13,7 +13,7 @@ import { memo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import { formatFileSize } from './file_kinds';
@@ -175,7 +175,7 @@ export const TreeRow = memo(function TreeRow({
           type="button"
           tabIndex={-1}
           aria-label={name}
-          title={showControls(path)}
+          title={showName(path)}
           onClick={() => store.selectEntry(entry)}
           className="flex h-full min-w-none flex-1 items-center gap-item-gap-sm text-left"
         >

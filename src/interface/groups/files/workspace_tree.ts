@@ -1,5 +1,5 @@
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 
 type Entries = readonly TeamWorkspaceEntry[];
 
@@ -96,7 +96,7 @@ export function pathsTo(path: string): string[] {
 }
 
 export const parentFolderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));
-export const lastSegmentOf = (path: string): string => showControls(path.slice(path.lastIndexOf('/') + 1));
+export const lastSegmentOf = (path: string): string => showName(path.slice(path.lastIndexOf('/') + 1));
 
 export function searchEntries(entries: Entries, searchText: string): TeamWorkspaceEntry[] {
   const query = searchText.trim().toLowerCase();

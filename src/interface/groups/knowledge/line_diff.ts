@@ -1,4 +1,4 @@
-import { lcsLineDiff, MAX_DIFF_LINES } from '../../tool_cards/diff/line_diff';
+import { lcsLineDiff, MAX_DIFF_LINES } from '../../../shared/line_comparison';
 
 export interface DiffRow {
   kind: 'equal' | 'remove' | 'add';

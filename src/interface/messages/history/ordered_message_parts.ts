@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '../../../shared/api/json_record';
+import { isRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { formatMessage } from '../../texts/message_formatter';
@@ -122,6 +122,7 @@ function withDecision(call: ToolCallPart, { approval }: OrderedPart): MessagePar
     name,
     argumentsJson,
     reason: textOf(answered, 'reason') || null,
+    target: isRecord(answered.target) ? answered.target : null,
   });
   return [call, question];
 }

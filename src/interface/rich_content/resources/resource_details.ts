@@ -13,7 +13,7 @@ import {
 } from '../../resources/resource_address';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { type ResolvedPath, resolveResourcePath } from '../../resources/resource_path';
-import { showControls } from '../../texts/visible_controls';
+import { showName } from '../../texts/visible_controls';
 import type { ProjectResourceScope } from '../project_resource_scope';
 
 interface ResourceAddress {
@@ -71,10 +71,10 @@ export function describeResource(
   const isWholePath = locator.kind === 'project' && wholePathOf(href) === locator.path;
 
   const rawCaption = caption ?? alt ?? href;
-  const fileName = showControls(basenameOfPath(locator.path));
+  const fileName = showName(basenameOfPath(locator.path));
   const title = rawCaption.trim();
   const isName = title !== '' && title !== href && !hasScheme(title);
-  const displayName = isName ? showControls(decodeAddress(title)) : fileName;
+  const displayName = isName ? showName(decodeAddress(title)) : fileName;
   const isNamedAttachment = locator.kind === 'attachment' && displayName.includes('.');
   return {
     ...address,

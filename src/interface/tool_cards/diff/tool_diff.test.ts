@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { diffLanguageFor } from './diff_languages';
+import { foldBlankRows } from './diff_rows';
 import { linesOfMarkup } from './markup_lines';
 import { extractToolDiff, isEditToolName } from './tool_diff';
 
@@ -118,4 +119,11 @@ test('a comment over several lines keeps its colour on each', () => {
     'a <span class="x">/* <span>one</span></span>',
     '<span class="x">four &lt;</span> c',
   ]);
+});
+
+test('a long run of blank lines stands as one row, so that what follows is seen', () => {
+  const added = (text: string, newLine: number) => ({ kind: 'add', text, newLine }) as const;
+  const rows = ['# fine', ...Array.from({ length: 400 }, () => ' \t\u2800'), 'sh', '', ''].map(added);
+  const shown = foldBlankRows(rows).map(({ text, newLine, blankLines }) => blankLines ?? `${newLine}${text}`);
+  expect(shown).toEqual(['0# fine', 400, '401sh', '402', '403']);
 });

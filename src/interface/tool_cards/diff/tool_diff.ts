@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { MAX_DIFF_LINES } from '../../../shared/line_comparison';
 import {
   type ExecutionResultEnvelope,
   parseExecutionResultEnvelope,
@@ -6,7 +7,7 @@ import {
 import { bareToolName } from '../../messages/names/tool_names';
 import { diffLanguageFor } from './diff_languages';
 import { type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
-import { buildLineDiff, MAX_DIFF_LINES } from './line_diff';
+import { buildLineDiff } from './line_diff';
 import { isUnifiedDiff, parseUnifiedDiff } from './unified_diff';
 
 export type DiffStatus = 'proposed' | 'success' | 'running' | 'failed' | 'parse-error';

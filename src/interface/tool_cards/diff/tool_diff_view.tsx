@@ -1,13 +1,14 @@
 import { Check, Copy } from 'lucide-react';
 import { memo, useMemo } from 'react';
+import type { DiffRow } from '../../../shared/api/sessions/types';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
-import { showControls } from '../../texts/visible_controls';
-import type { DiffRow } from './diff_rows';
+import { blankLinesText, foldGaps, showControls, showName } from '../../texts/visible_controls';
+import { type FoldedRow, foldBlankRows } from './diff_rows';
 import { linesOfMarkup } from './markup_lines';
 import '../../rich_content/code/code_card.css';
 import './tool_diff.css';
@@ -45,7 +46,7 @@ export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel 
   const { copied, copy } = useCopy<'diff' | 'source'>();
   const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
   const { status, additions, deletions, oldText, newText, unifiedDiff } = model;
-  const path = showControls(model.path);
+  const path = showName(model.path);
   return (
     <div
       className={mergeClasses('overflow-hidden rounded-md border border-border-subtle bg-card', className)}
@@ -145,7 +146,7 @@ function DiffRows({ callId, model }: Pick<ToolDiffViewProps, 'callId' | 'model'>
   const inLocale = useInLocale();
   const { language } = model;
   const rows = useMemo(
-    () => model.rows.map((row) => ({ ...row, text: showControls(row.text) })),
+    () => foldBlankRows(model.rows).map((row) => ({ ...row, text: foldGaps(showControls(row.text)) })),
     [model.rows],
   );
   const [isExpanded, setExpanded] = useKeptFlag(`diff:${callId}`, false);
@@ -177,13 +178,21 @@ function DiffRows({ callId, model }: Pick<ToolDiffViewProps, 'callId' | 'model'>
 
 const signs = { add: '+', remove: '−', context: ' ', hunk: '', meta: '' };
 
-const DiffLine = memo(function DiffLine({ row, html }: { row: DiffRow; html?: string }) {
+const DiffLine = memo(function DiffLine({ row, html }: { row: FoldedRow; html?: string }) {
+  const inLocale = useInLocale();
+  const { blankLines } = row;
   return (
     <div className="tool-diff-row" data-diff-row={row.kind}>
       <span aria-hidden>{row.oldLine}</span>
       <span aria-hidden>{row.newLine}</span>
       <span aria-hidden>{signs[row.kind]}</span>
-      {html === undefined ? <code>{row.text}</code> : <code dangerouslySetInnerHTML={{ __html: html }} />}
+      {blankLines ? (
+        <code className="tool-diff-fold">{inLocale(blankLinesText(blankLines))}</code>
+      ) : html === undefined ? (
+        <code>{row.text}</code>
+      ) : (
+        <code dangerouslySetInnerHTML={{ __html: html }} />
+      )}
     </div>
   );
 });

@@ -1,4 +1,5 @@
-import { countRows, type DiffRow, type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
+import type { DiffRow } from '../../../shared/api/sessions/types';
+import { countRows, type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
 
 const HUNK = /^@@\s+-(\d+)(?:,(\d+))?\s+\+(\d+)(?:,(\d+))?\s+@@/;
 const FILE_HEADER = /^(?:--- |\+\+\+ |diff --git )/;

@@ -7,6 +7,7 @@ export * from './chat_stream_envelope';
 export * from './event_envelope';
 export * from './event_kind';
 export * from './event_types';
+export * from './file_change';
 export * from './queue_records';
 export * from './session_records';
 export * from './stream_event';

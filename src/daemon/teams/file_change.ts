@@ -1,0 +1,94 @@
+import type { DiffRow, FileChange } from '../../shared/api/sessions/types';
+import { type LineOperation, lcsLineDiff, MAX_DIFF_LINES } from '../../shared/line_comparison';
+
+/** How many unchanged lines stand on either side of a change. */
+const SURROUNDINGS = 3;
+/** A row costs something besides its text. */
+const ROW_SIZE = 32;
+const MOST_SENT = 256 * 1024;
+
+interface Lines {
+  texts: readonly string[];
+  /** Whether a carriage return stands before the line's break. Elsewhere it is a sign like others. */
+  returns: readonly boolean[];
+}
+
+function linesOf(text: string): Lines {
+  const lines = text === '' ? [] : text.split('\n');
+  const returns = lines.map((line, index) => index < lines.length - 1 && line.endsWith('\r'));
+  return { texts: lines.map((line, index) => (returns[index] ? line.slice(0, -1) : line)), returns };
+}
+
+function compareLines(before: readonly string[], after: readonly string[]): LineOperation[] {
+  if (Math.max(before.length, after.length) <= MAX_DIFF_LINES) return lcsLineDiff(before, after);
+  return [
+    ...before.map((text) => ({ kind: 'remove' as const, text })),
+    ...after.map((text) => ({ kind: 'add' as const, text })),
+  ];
+}
+
+/** The rows near a change, each piece below its place in both versions. */
+function cutIntoHunks(rows: readonly DiffRow[]): DiffRow[] {
+  const changes = rows.flatMap(({ kind }, index) => (kind === 'context' ? [] : [index]));
+  const hunks: DiffRow[][] = [];
+  let end = -1;
+  for (const change of changes) {
+    const start = Math.max(0, change - SURROUNDINGS);
+    if (start > end) hunks.push([]);
+    const next = change + SURROUNDINGS + 1;
+    hunks.at(-1)?.push(...rows.slice(Math.max(start, end), next));
+    end = next;
+  }
+  return hunks.flatMap((hunk): DiffRow[] => {
+    const side = (name: 'oldLine' | 'newLine') => {
+      const numbers = hunk.flatMap((row) => row[name] ?? []);
+      return `${numbers[0] ?? 0},${numbers.length}`;
+    };
+    return [{ kind: 'hunk', text: `@@ -${side('oldLine')} +${side('newLine')} @@` }, ...hunk];
+  });
+}
+
+/** What the user would see changed in a file. Neither text is there for a file that isn't. */
+export function compareFile(path: string, before: string, after: string): FileChange {
+  const [old, next] = [linesOf(before), linesOf(after)];
+  const shorter = Math.min(old.texts.length, next.texts.length);
+  let start = 0;
+  while (start < shorter && old.texts[start] === next.texts[start]) start += 1;
+  let tail = 0;
+  while (tail < shorter - start && old.texts.at(-1 - tail) === next.texts.at(-1 - tail)) tail += 1;
+
+  const from = Math.max(0, start - SURROUNDINGS);
+  const rest = Math.max(0, tail - SURROUNDINGS);
+  const middle = ({ texts }: Lines) => texts.slice(start, texts.length - tail);
+  const contextOf = (first: number, end: number) =>
+    old.texts.slice(first, end).map((text) => ({ kind: 'context' as const, text }));
+  const operations = [
+    ...contextOf(from, start),
+    ...compareLines(middle(old), middle(next)),
+    ...contextOf(old.texts.length - tail, old.texts.length - rest),
+  ];
+
+  let changedEndings = 0;
+  const compareEndings = (oldIndex: number, newIndex: number) => {
+    if (old.returns[oldIndex] !== next.returns[newIndex]) changedEndings += 1;
+  };
+  for (let index = 0; index < from; index += 1) compareEndings(index, index);
+  let [oldLine, newLine] = [from, from];
+  const rows = operations.map(({ kind, text }): DiffRow => {
+    if (kind === 'add') return { kind, text, newLine: ++newLine };
+    if (kind === 'remove') return { kind, text, oldLine: ++oldLine };
+    compareEndings(oldLine, newLine);
+    return { kind, text, oldLine: ++oldLine, newLine: ++newLine };
+  });
+  for (; oldLine < old.texts.length; oldLine += 1, newLine += 1) compareEndings(oldLine, newLine);
+
+  let room = MOST_SENT;
+  const hunks = cutIntoHunks(rows);
+  const tooMuch = hunks.findIndex(({ text }) => {
+    room -= text.length + ROW_SIZE;
+    return room < 0;
+  });
+  const omitted = tooMuch < 0 ? [] : hunks.splice(tooMuch);
+  const omittedLines = omitted.filter(({ kind }) => kind === 'add' || kind === 'remove').length;
+  return { path, rows: hunks, omittedLines, changedEndings };
+}

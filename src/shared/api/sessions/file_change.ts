@@ -1,0 +1,21 @@
+/** A line of a comparison, or what stands between lines that lie apart. */
+export interface DiffRow {
+  kind: 'hunk' | 'meta' | 'context' | 'add' | 'remove';
+  /** The line, of source lines without their sign. */
+  text: string;
+  oldLine?: number;
+  newLine?: number;
+}
+
+/** What becomes of a file once a call may run: the member `fileChange` of what its approval is about. */
+export interface FileChange {
+  path: string;
+  /** The whole lines that change, with some around them. */
+  rows: readonly DiffRow[];
+  /** How many further lines change, when there are too many to be sent. */
+  omittedLines: number;
+  /** How many lines stay as they are but for the way in which they end. */
+  changedEndings: number;
+  /** How much is replaced that holds no text, and so has no lines. */
+  replacedBytes?: number;
+}
