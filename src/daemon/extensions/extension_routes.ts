@@ -139,21 +139,21 @@ export const extensionRoutes: RecordRouteTable<Parts> = {
     return { ...manifest, previewId };
   },
 
-  'POST /api/v1/extensions/bundles/install'(daemon, request) {
+  async 'POST /api/v1/extensions/bundles/install'(daemon, request) {
     const previewId = requiredText(request, 'previewId');
     const { manifest } = daemon.extensions.requirePreview(previewId);
     const { id } = manifest;
     // Whatever its removal could not delete: a new installation begins without settings.
     if (!daemon.extensions.isInstalled(id)) daemon.extensionRows.forget(id);
-    daemon.extensions.install(previewId);
+    await daemon.extensions.install(previewId);
     const spaceId = daemon.spaces.require(optionalText(request, 'spaceId')).id;
     followUp(() => select(daemon, spaceId, manifest));
     return { success: true, bundleId: id };
   },
 
-  'POST /api/v1/extensions/bundles/remove'(daemon, request) {
+  async 'POST /api/v1/extensions/bundles/remove'(daemon, request) {
     const bundleId = requiredText(request, 'bundleId');
-    daemon.extensions.remove(bundleId);
+    await daemon.extensions.remove(bundleId);
     followUp(() => daemon.extensionRows.forget(bundleId));
     return { success: true, bundleId };
   },

@@ -1,4 +1,5 @@
-import { cpSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
+import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
@@ -62,24 +63,26 @@ export class ExtensionStore {
     return preview;
   }
 
-  install(previewId: string): InstalledPackage {
+  /** A large one takes a while, in which everything else goes on. */
+  async install(previewId: string): Promise<InstalledPackage> {
     const { folder, manifest } = this.requirePreview(previewId);
     const { id } = manifest;
     refuseCore(id, 'replaced');
-    const installed = this.packages.find(id) && this.folderOf(id);
     const target = newId(FOLDER_PREFIX);
     const path = join(this.folder, 'extensions', target);
+    let earlier: string | undefined;
     try {
-      mkdirSync(path, { recursive: true });
-      if (folder) cpSync(folder, path, { recursive: true });
-      else writeFileSync(join(path, 'manifest.json'), JSON.stringify(manifest, null, 2));
+      await mkdir(path, { recursive: true });
+      if (folder) await cp(folder, path, { recursive: true });
+      else await writeFile(join(path, 'manifest.json'), JSON.stringify(manifest, null, 2));
+      earlier = this.packages.find(id) && this.folderOf(id);
       this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest, folder: target });
     } catch (error) {
-      followUp(() => rmSync(path, { recursive: true, force: true }));
+      await removeFolder(path);
       throw error;
     }
     this.previews.delete(previewId);
-    if (installed) followUp(() => rmSync(installed, { recursive: true, force: true }));
+    if (earlier) await removeFolder(earlier);
     return this.packages.require(id);
   }
 
@@ -88,7 +91,7 @@ export class ExtensionStore {
     const used = new Set(this.list().map(({ folder }) => folder));
     for (const name of readdirSync(join(this.folder, 'extensions'))) {
       if (name.startsWith(`${FOLDER_PREFIX}_`) && !used.has(name))
-        rmSync(join(this.folder, 'extensions', name), { recursive: true, force: true });
+        void removeFolder(join(this.folder, 'extensions', name));
     }
   }
 
@@ -97,12 +100,12 @@ export class ExtensionStore {
     return this.packages.put({ ...this.packages.require(id), isActive });
   }
 
-  remove(id: string): void {
+  async remove(id: string): Promise<void> {
     refuseCore(id, 'removed');
     const removed = this.packages.require(id);
     const path = this.folderOf(id);
     this.packages.removeWhere((other) => other === removed);
-    followUp(() => rmSync(path, { recursive: true, force: true }));
+    await removeFolder(path);
   }
 
   isInstalled(id: string): boolean {
@@ -138,6 +141,10 @@ export class ExtensionStore {
     return this.list().flatMap(({ isActive, manifest }) => (isActive ? [manifest] : []));
   }
 }
+
+/** Never fails: what stays is removed with the next start. */
+const removeFolder = (path: string): Promise<void> =>
+  rm(path, { recursive: true, force: true }).catch(console.error);
 
 function refuseCore(id: string, change: string): void {
   if (id !== CORE_EXTENSION_ID) return;

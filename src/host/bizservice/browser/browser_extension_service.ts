@@ -1,16 +1,8 @@
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { cp, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { moveSync } from '../../../platform/move';
+import { move } from '../../../platform/move';
 import type { LoadedExtension, ViewExtensionsPort } from '../../../platform/view_port';
 import type { InAppBrowserExtension } from '../../../shared/api/browser_records';
 import { messageOf } from '../../../shared/api/failure';
@@ -91,7 +83,7 @@ export class BrowserExtensionService {
       if (!sourcePath.trim() || !existsSync(source))
         throw new Error(browserExtensionTexts().noSuchPath(source));
       if (statSync(source).isDirectory()) return this.installFromFolder(source);
-      if (/\.(crx|zip)$/i.test(source)) return this.installFromArchive(readFileSync(source));
+      if (/\.(crx|zip)$/i.test(source)) return this.installFromArchive(await readFile(source));
       throw new Error(browserExtensionTexts().unknownKind);
     });
   }
@@ -123,7 +115,7 @@ export class BrowserExtensionService {
         }
       }
       if (!folder) throw new Error(browserExtensionTexts().notInstalled(id));
-      rmSync(folder, { recursive: true, force: true });
+      await rm(folder, { recursive: true, force: true });
     });
   }
 
@@ -134,12 +126,12 @@ export class BrowserExtensionService {
   }
 
   private async installFromArchive(bytes: Uint8Array, storageId?: string): Promise<InAppBrowserExtension> {
-    const folder = mkdtempSync(join(tmpdir(), 'tessarin-browser-ext-'));
+    const folder = await mkdtemp(join(tmpdir(), 'tessarin-browser-ext-'));
     try {
       await extractZipArchive(bytes, folder);
       return await this.installFromFolder(folder, storageId);
     } finally {
-      rmSync(folder, { recursive: true, force: true });
+      await rm(folder, { recursive: true, force: true });
     }
   }
 
@@ -147,7 +139,7 @@ export class BrowserExtensionService {
     const source = locateManifestDirectory(folder);
     const manifest = readManifest(source);
     const storageId = knownId ?? deriveStorageId(manifest);
-    const path = this.placeInStore(source, storageId);
+    const path = await this.placeInStore(source, storageId);
     const { directSession } = this.options;
     const extension = await this.reload(directSession, path);
     for (const session of this.sessions) {
@@ -158,15 +150,15 @@ export class BrowserExtensionService {
   }
 
   /** Copies beside the old version first, so that a failed copy leaves that one. */
-  private placeInStore(source: string, storageId: string): string {
+  private async placeInStore(source: string, storageId: string): Promise<string> {
     const target = join(this.root, storageId);
     if (resolve(source) === target) return target;
     const staging = join(this.root, `.staging-${storageId}-${process.pid}`);
-    mkdirSync(this.root, { recursive: true });
-    rmSync(staging, { recursive: true, force: true });
-    cpSync(source, staging, { recursive: true });
-    rmSync(target, { recursive: true, force: true });
-    moveSync(staging, target);
+    await mkdir(this.root, { recursive: true });
+    await rm(staging, { recursive: true, force: true });
+    await cp(source, staging, { recursive: true });
+    await rm(target, { recursive: true, force: true });
+    await move(staging, target);
     return target;
   }
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { failureDetails, isConnectionCode, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
@@ -11,6 +12,9 @@ import { chromeExtensionIdFromKey } from './signed_package';
 const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
 const ZIP_LOCAL_FILE_HEADER = Buffer.from([0x50, 0x4b, 0x03, 0x04]);
+const UNPACKED_AT_A_STRETCH = 4 * 1024 * 1024;
+/** What small files take besides. */
+const BYTES_PER_ENTRY = 16 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 45_000;
 const WEBSTORE_UPDATE_ENDPOINT = 'https://clients2.google.com/service/update2/crx';
 const WEBSTORE_PROD_VERSION = '130.0.0.0';
@@ -43,17 +47,33 @@ export function isExtensionArchive(bytes: Uint8Array): boolean {
   return head.toString('latin1') === CRX_MAGIC || head.equals(ZIP_LOCAL_FILE_HEADER);
 }
 
-/** Unpacks a packed extension or a ZIP archive into the folder. */
+/** Unpacks a packed extension or a ZIP archive into the folder, a few files at a time: nobody else has to wait. */
 export async function extractZipArchive(bytes: Uint8Array, folder: string): Promise<void> {
   const archive = stripCrxHeader(bytes);
   // Every start of the application would wait for it.
   const { unzipSync } = await import('fflate');
   try {
-    for (const [name, content] of Object.entries(unzipSync(archive))) {
-      const path = join(folder, name);
-      if (!isWrittenInside(path, folder)) throw new Error(name);
-      mkdirSync(name.endsWith('/') ? path : dirname(path), { recursive: true });
-      if (!name.endsWith('/')) writeFileSync(path, content);
+    const stretches: Set<string>[] = [];
+    let room = 0;
+    unzipSync(archive, {
+      filter({ name, originalSize }) {
+        if (!isWrittenInside(join(folder, name), folder)) throw new Error(name);
+        if (room <= 0) {
+          stretches.push(new Set());
+          room = UNPACKED_AT_A_STRETCH;
+        }
+        stretches.at(-1)?.add(name);
+        room -= originalSize + BYTES_PER_ENTRY;
+        return false;
+      },
+    });
+    for (const names of stretches) {
+      const files = unzipSync(archive, { filter: ({ name }) => names.has(name) });
+      for (const [name, content] of Object.entries(files)) {
+        const path = join(folder, name);
+        await mkdir(name.endsWith('/') ? path : dirname(path), { recursive: true });
+        if (!name.endsWith('/')) await writeFile(path, content);
+      }
     }
   } catch (error) {
     throw new Error(browserExtensionTexts().notUnpacked(messageOf(error)));
