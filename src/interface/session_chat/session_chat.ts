@@ -1,16 +1,16 @@
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
 import { formatErrorMessage } from '../design/notify';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
-import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
 import { type ConversationOptions, createConversation } from './conversation';
+import { createSessionTurns, type SessionTurnsOptions } from './session_turns';
 
-type SessionChatOptions = ChatTurnsOptions & Omit<ConversationOptions, 'rules'>;
+type SessionChatOptions = SessionTurnsOptions & Omit<ConversationOptions, 'rules'>;
 
 /** The conversation of a session in which the user talks to an agent, and the turns that this window starts in it. */
 export function createSessionChat(options: SessionChatOptions) {
   const conversation = createConversation({ ...options, rules: sessionChatRules });
   const { state } = conversation;
-  const turns = createChatTurns(conversation, options);
+  const turns = createSessionTurns(conversation, options);
 
   return {
     ...conversation,

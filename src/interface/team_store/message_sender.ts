@@ -8,7 +8,8 @@ import { stableStringify } from '../data/shared_reads';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import { formatErrorMessage, notify } from '../design/notify';
 import { userMessageIdOf } from '../session_chat/chat_state';
-import { type ChatTurns, createChatTurns, type OutgoingMessage } from '../session_chat/chat_turns';
+import type { ChatTurns, OutgoingMessage } from '../session_chat/chat_turns';
+import { createGroupTurns } from '../session_chat/group_turns';
 import { windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
@@ -148,7 +149,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       else notify.error(message);
     };
 
-    return createChatTurns(conversation, {
+    return createGroupTurns(conversation, {
       projectId,
       client: {
         start,
@@ -176,10 +177,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       },
       getModelName: () => null,
       report: (_failure, message) => report(message),
-      onTurnEnd: () => {},
-      isWatched: false,
       joinsRunningTurn: true,
-      isRelayed: true,
     });
   }
 

@@ -7,7 +7,7 @@ import { changeEach } from '../../messages/records/message_parts';
 import { formatMessage } from '../../texts/message_formatter';
 import { contentOf } from './join_history';
 
-type Failure = Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'>;
+export type Failure = Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'>;
 
 /** The answer below tells what went wrong; the question only offers another try. */
 export const ASK_AGAIN: Failure = { failedReason: '' };
