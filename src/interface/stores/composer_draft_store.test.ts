@@ -70,6 +70,22 @@ it('brings a text back once that several windows have left', () => {
   expect(createComposerDraftStore(storage).get('chat')?.text).toBe('mine\ntheirs');
 });
 
+it('takes over what pages of an earlier version have left, once', () => {
+  const id = crypto.randomUUID();
+  const stored = {
+    [`chat:1:sent:${id}`]: { text: 'sent', updatedAt: 2 },
+    [`chat:1:left:${id}`]: { text: 'left', updatedAt: 3 },
+    [id]: { text: 'left since', updatedAt: 4, conversation: 'chat:1', state: 'left' },
+    [`chat:2:left:${id}`]: { text: 'elsewhere', updatedAt: 5 },
+  };
+  const storage = createMemoryPageStorage({ [KEY]: JSON.stringify(stored) });
+  const store = createComposerDraftStore(storage);
+  expect(store.get('chat:1')?.text).toBe('sent\nleft\nleft since');
+  store.clearByPrefix('chat:');
+  store.save();
+  expect(storage.read(KEY)).toBe('{}');
+});
+
 it('leaves the text of a closed window for when the conversation is next opened', () => {
   const storage = createMemoryPageStorage();
   const [open, closed] = [createComposerDraftStore(storage), createComposerDraftStore(storage)];

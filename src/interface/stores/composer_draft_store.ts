@@ -1,4 +1,4 @@
-import { parseRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, parseRecord, recordOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import { hasWindowFocus, onStoredElsewhere, onWindowFocus, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -9,13 +9,25 @@ const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
 const SAVE_DELAY_MS = 500;
 
-/** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
-interface ComposerDraft {
+/**
+ * What is kept beside the one place of a conversation, which all windows write to: the texts of pages that have gone, and
+ * messages on their way, of which a page that is killed leaves nothing else.
+ */
+interface Kept {
+  conversation: string;
+  state: 'left' | 'sent';
+}
+
+interface StoredText extends Partial<Kept> {
   text: string;
-  draftParts: readonly unknown[];
-  draftAttachments: readonly unknown[];
   /** Grows with every change of any draft. */
   updatedAt: number;
+}
+
+/** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
+interface ComposerDraft extends StoredText {
+  draftParts: readonly unknown[];
+  draftAttachments: readonly unknown[];
 }
 
 type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
@@ -32,12 +44,14 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
   return team ? `team:${spaceId?.trim() || LOCAL_SPACE_ID}:${team}:${role?.trim() || 'principal'}` : null;
 }
 
-/**
- * Beside the one place of a conversation, which all windows write to: the texts of pages that have gone, and messages on
- * their way, of which a page that is killed leaves nothing else.
- */
-const LEFT = ':left:';
-const SENT = ':sent:';
+/** Earlier versions have told in its name what is kept. */
+const EARLIER_NAME = /^(.+):(left|sent):[\w-]{36}$/;
+
+function readKept(name: string, record: JsonRecord): Partial<Kept> {
+  const [, conversation, state] = EARLIER_NAME.exec(name) ?? [name, record.conversation, record.state];
+  const isKept = typeof conversation === 'string' && (state === 'left' || state === 'sent');
+  return isKept ? { conversation, state } : {};
+}
 
 /**
  * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so not with
@@ -45,7 +59,7 @@ const SENT = ':sent:';
  * no other window's text along, be that open or closed.
  */
 export function createComposerDraftStore(storage: PageStorage, events: EventTarget = pageEvents) {
-  type StoredTexts = Map<string, Pick<ComposerDraft, 'text' | 'updatedAt'>>;
+  type StoredTexts = Map<string, StoredText>;
   /** Null for a draft that is gone, though the storage may still have its text. */
   const drafts = new Map<string, ComposerDraft | null>();
   const unsavedKeys = new Set<string>();
@@ -61,8 +75,10 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   function readTexts(): StoredTexts {
     const texts: StoredTexts = new Map();
     for (const [key, value] of Object.entries(parseRecord(storage.read(STORAGE_KEY) ?? '') ?? {})) {
-      const { text, updatedAt } = recordOf(value);
-      if (typeof text === 'string') texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0 });
+      const record = recordOf(value);
+      const { text, updatedAt } = record;
+      if (typeof text !== 'string') continue;
+      texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0, ...readKept(key, record) });
     }
     return texts;
   }
@@ -82,10 +98,11 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     if (unsavedKeys.size === 0) return;
     const texts = readTexts();
     for (const key of unsavedKeys) {
-      const { text, updatedAt } = drafts.get(key) ?? {};
-      if (text !== undefined && updatedAt !== undefined && text.length <= MAX_STORED_LENGTH) {
-        texts.set(key, { text, updatedAt });
-        knownStamps.set(key, updatedAt);
+      const draft = drafts.get(key);
+      if (draft && draft.text.length <= MAX_STORED_LENGTH) {
+        const { draftParts: _parts, draftAttachments: _attachments, ...stored } = draft;
+        texts.set(key, stored);
+        knownStamps.set(key, stored.updatedAt);
       } else if (texts.get(key)?.updatedAt === knownStamps.get(key)) {
         // A text that is too long to store must not leave an older one behind, either.
         texts.delete(key);
@@ -98,9 +115,8 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   /** The page goes, and makes room for those that go on. */
   function leave(): void {
     for (const key of [...ownKeys]) {
-      const [conversation] = key.split(SENT);
       const draft = drafts.get(key);
-      if (draft) change(conversation + LEFT + crypto.randomUUID(), draft);
+      if (draft) change(crypto.randomUUID(), { conversation: key, ...draft, state: 'left' });
       change(key, null);
     }
     save();
@@ -147,19 +163,18 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   function takeLeft(key: string, isOpen = false): ComposerDraft | null {
     const texts = readTexts();
     const left = [...texts]
-      .filter(([name, { updatedAt }]) => {
-        const isLeft = name.startsWith(key + LEFT);
-        // A message that is younger than this page is another open window's.
-        const isLost = name.startsWith(key + SENT) && updatedAt < startedAt;
-        return (isLeft || isLost) && !drafts.has(name);
-      })
+      .filter(
+        ([name, { conversation, state, updatedAt }]) =>
+          // A message that is younger than this page is another open window's.
+          conversation === key && (state === 'left' || updatedAt < startedAt) && !drafts.has(name),
+      )
       .sort(([, one], [, other]) => one.updatedAt - other.updatedAt);
     for (const [name, { updatedAt }] of left) {
       knownStamps.set(name, updatedAt);
       change(name, null);
     }
     // Texts of a page that went properly are newer than what another window may have in the conversation's place.
-    const isTaken = isOpen || drafts.has(key) || left.some(([name]) => name.startsWith(key + LEFT));
+    const isTaken = isOpen || drafts.has(key) || left.some(([, { state }]) => state === 'left');
     const stored = isTaken ? undefined : texts.get(key);
     if (stored) {
       knownStamps.set(key, stored.updatedAt);
@@ -188,7 +203,11 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     if (stored || drafts.get(key)) change(key, null);
   }
 
-  function set(key: Key, { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput): void {
+  function set(
+    key: Key,
+    { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput,
+    kept?: Kept,
+  ): void {
     if (!key) return;
     if (text === '' && draftParts.length === 0 && draftAttachments.length === 0) {
       clear(key);
@@ -200,12 +219,13 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
       draftParts: [...draftParts],
       draftAttachments: [...draftAttachments],
       updatedAt: lastStamp,
+      ...kept,
     });
   }
 
   return {
     get,
-    set,
+    set: (key: Key, draft: ComposerDraftInput) => set(key, draft),
     clear,
     save,
     leave,
@@ -233,8 +253,8 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
 
     /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */
     keepSent(key: string, draft: ComposerDraftInput): () => void {
-      const name = key + SENT + crypto.randomUUID();
-      set(name, draft);
+      const name = crypto.randomUUID();
+      set(name, draft, { conversation: key, state: 'sent' });
       return () => clear(name);
     },
 
@@ -248,8 +268,9 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
 
     clearByPrefix(prefix: Key): void {
       if (!prefix) return;
-      const keys = new Set([...drafts.keys(), ...readTexts().keys()]);
-      for (const key of keys) if (key.startsWith(prefix)) clear(key);
+      for (const [key, draft] of [...readTexts(), ...drafts]) {
+        if ((draft?.conversation ?? key).startsWith(prefix)) clear(key);
+      }
     },
   };
 }
