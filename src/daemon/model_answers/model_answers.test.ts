@@ -37,6 +37,7 @@ function stumble(body: JsonRecord): PlannedAnswer | undefined {
   const [, end] = /End with (\w+)/.exec(said) ?? [];
   if (end) return { text: 'Half a sentence', end };
   const calls = [{ name: 'create_agent', arguments: '{"na' }];
+  if (said.includes('Say nothing')) return { text: said.includes('but think') ? '<think>Hm.</think>' : '' };
   if (said.includes('Stumble at the limit')) return { text: 'Well, ', calls, end: 'length' };
   if (!said.includes('Stumble')) return undefined;
   if (said.includes('Stumble on') || !said.includes('"role":"tool"')) return { text: 'Well, ', calls };
@@ -273,6 +274,8 @@ test.each([
     /^Half a sentence$/,
     { eventType: 'turn_failed', error: 'Local withheld this answer, or a part of it.' },
   ],
+  ['Say nothing', /^$/, { eventType: 'turn_failed', error: 'The model steady gave no answer.' }],
+  ['Say nothing but think', /^$/, { eventType: 'turn_failed', error: 'The model steady gave no answer.' }],
 ])('takes no answer for whole that is not: %s', async (userPrompt, content, end) => {
   const session = await openSession();
   const events = await chat({ ...session, modelId: 'steady', userPrompt });

@@ -209,12 +209,21 @@ export class ModelAnswers {
       );
       if (reply.kind === 'answered') {
         if (reply.misread) turn.noteThoughts(reply.misread);
-        const isEmpty = reply.shortfall !== null && reply.messages.length === 0;
-        if (!isEmpty || !next) return reply;
+        const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
+        const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
+        if (!isEmpty || !next) return { ...reply, shortfall };
       } else if (reply.hasSpoken || !next) throw new Error(describeFailure(reply, this.names));
       this.candidates.shift();
       await turn.changeModel(next.model);
     }
+  }
+
+  /** Whether the user gets nothing to read but thoughts. After its calls a model may have nothing to add. */
+  private isSilent({ calls, messages }: Extract<ModelReply, { kind: 'answered' }>): boolean {
+    if (calls.length > 0 || messages.at(-1)?.role === 'tool') return false;
+    return this.turn.parts.every(
+      (part) => part.type === 'reasoning' || (part.type === 'text' && part.text.trim() === ''),
+    );
   }
 
   /** Also where nobody waits for the reply any more. */

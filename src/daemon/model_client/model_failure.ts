@@ -88,6 +88,10 @@ const shortfalls: Readonly<Record<Shortfall, Wording>> = {
     zh: '模型 {model} 调用工具的方式无法识别。',
     en: 'The model {model} used a tool in a way that could not be understood.',
   },
+  silent: {
+    zh: '模型 {model} 没有给出回答。',
+    en: 'The model {model} gave no answer.',
+  },
 };
 
 /** Whether the service itself has said what is wrong, beyond a bare status. */

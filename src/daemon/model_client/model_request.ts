@@ -82,7 +82,9 @@ export type Shortfall =
   /** The service or the model won't say it. */
   | 'withheld'
   /** The model has called a function in a way that nobody can read. */
-  | 'garbled';
+  | 'garbled'
+  /** There isn't a word in it, though there may have been thoughts. */
+  | 'silent';
 
 export type ModelReply =
   | {
