@@ -36,7 +36,7 @@ interface CodeCardProps {
 export function CodeCard({ code, language, controls, children }: CodeCardProps) {
   const shownLanguage = language && language !== 'plaintext' ? language : 'text';
   return (
-    <div className="code-card" data-testid="code-block" data-language={shownLanguage}>
+    <div className="code-card" dir="ltr" data-testid="code-block" data-language={shownLanguage}>
       <div className="code-card-header">
         <span>{shownLanguage}</span>
         {controls}

@@ -130,6 +130,7 @@ function WebLink({ target: { label, host, hasOwnText }, href, title, children }:
       data-own-text={hasOwnText || undefined}
       data-testid="citation-web-chip"
       href={href}
+      dir={hasOwnText ? undefined : 'ltr'}
       target="_blank"
       rel="noopener noreferrer"
       onClick={open}

@@ -26,7 +26,7 @@ export function readFormulaBlock(source: string): WrittenFormula | undefined {
 const COMMAND = /\\[a-z]/i;
 /** A formula would run the words together. */
 const SENTENCE = /\s[a-z]{2,}\s|[a-z]{3,}\s+[a-z]{3,}|^\s+\p{Script=Han}+\s+$/iu;
-const isSentence = (text: string) => SENTENCE.test(text) && !COMMAND.test(text);
+export const isSentence = (text: string) => SENTENCE.test(text) && !COMMAND.test(text);
 
 /**
  * A formula of several lines that begins within one, or as it is: the lexer would take its lines for those of a text.

@@ -69,6 +69,22 @@ test('streams a text without touching its finished blocks, and never jumps', asy
   expect(changes).toEqual([]);
 });
 
+test('lets a text begin where its language does, and code at the left', async () => {
+  show('`npm i` ثم\n\n1. واحد\n\n   `a` ثم\n\n| אב | b |\n|--|--|\n\n```\nab\n```\n\nEnd');
+  await expect.element(page.getByText('End')).toBeVisible();
+  const places = ['p', 'ol', 'ol p', 'th', 'th + th', 'code', 'pre', '> p:last-child'];
+  expect(
+    places.map((place) => getComputedStyle(find(`.markdown ${place}`) ?? document.body).direction),
+  ).toEqual(['rtl', 'rtl', 'rtl', 'rtl', 'ltr', 'ltr', 'ltr', 'ltr']);
+});
+
+test('has room for the number of an equation', async () => {
+  show('\\begin{equation}\na\n\\end{equation}');
+  await vi.waitFor(() => expect(find('.eqn-num')).not.toBeNull(), 15_000);
+  const { scrollWidth = 0, clientWidth } = find('.math-formula') ?? {};
+  expect(scrollWidth).toBe(clientWidth);
+});
+
 test('colours code once its fence is closed, and copies it as it was written', async () => {
   const { calls } = scriptBridge({ writeClipboardText: async () => {} });
   const code = 'const a = "<b>";\n';

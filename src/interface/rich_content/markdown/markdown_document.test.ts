@@ -164,6 +164,8 @@ test.each([
   ['a\n1. ```pyth', 'a'],
   ['a\n___', 'a'],
   ['$a**$ b', '$a**$ b'],
+  ['$a**$ for $5 **bo', '$a**$ for $5 **bo**'],
+  ['so \\[ c \\]', 'so \\[ c \\]'],
   ['a ~~old', 'a ~~old~~'],
   ['a fact [1]', 'a fact [1]'],
   ['| a |\n| - |\n| b', '| a |\n| - |\n| b'],
@@ -179,10 +181,17 @@ test.each([
   ['So\n\\beg', 'So\n'],
   ['then $$d^', 'then '],
   ['then \\(d^', 'then '],
-  ...['$$a$$ \\(b\\) $5', 'the sign $$ is', '```sh\nkill $$\n/\\(a', '`$$a` b'].map((whole) => [
-    whole,
-    whole,
-  ]),
+  ['then $$\n- d', 'then '],
+  ['then $x^2 +', 'then '],
+  ['| a | $\\frac{1', '| a | '],
+  ...[
+    '$$a$$ \\(b\\) $5',
+    'the sign $$ is',
+    '$HOME/a:$PATH',
+    '$x is a variable',
+    '```sh\nkill $$\n/\\(a',
+    '`$$a` b',
+  ].map((whole) => [whole, whole]),
 ])('shows formulas once they are whole: %j', (open, shown) => {
   expect(withoutOpenFormula(open)).toBe(shown);
 });

@@ -19,9 +19,20 @@ export const GrowingBlock = createContext(false);
 /** Agents rule off their answers more than a conversation can bear. */
 export const WithoutRules = createContext(false);
 
+/**
+ * An outer block takes its direction from its text: Arabic and Hebrew begin at the right, with their marks. What is in
+ * it has none of its own, or the outer one could not count it.
+ */
+const directionOf = (isInner: boolean) => (isInner ? undefined : 'auto');
+
 type ElementOf<Type extends MarkdownElement['type']> = Extract<MarkdownElement, { type: Type }>;
 
-const marks = { strong: 'strong', emphasis: 'em', deletion: 'del', quote: 'blockquote' } as const;
+interface InnerProps {
+  /** Whether it stands in a list, a quote or the like. */
+  isInner: boolean;
+}
+
+const marks = { strong: 'strong', emphasis: 'em', deletion: 'del' } as const;
 const headings = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const;
 const VOID_TAGS = new Set(['br', 'col', 'hr', 'wbr']);
 
@@ -40,9 +51,9 @@ function TaskListItem({
   );
 }
 
-function MarkdownList({ start, isLoose, isContinued, items }: ElementOf<'list'>) {
+function MarkdownList({ start, isLoose, isContinued, items, isInner }: ElementOf<'list'> & InnerProps) {
   const toItem = ({ isDone, number, children }: ListItem, index: number) => {
-    const content = <NodeList nodes={children} />;
+    const content = <NodeList nodes={children} isInner />;
     return isDone === undefined ? (
       <li key={index} value={number}>
         {content}
@@ -54,13 +65,15 @@ function MarkdownList({ start, isLoose, isContinued, items }: ElementOf<'list'>)
     );
   };
   const entries = items.map(toItem);
-  const spacing = isLoose ? 'loose' : undefined;
+  const attributes = {
+    dir: directionOf(isInner),
+    'data-spacing': isLoose ? 'loose' : undefined,
+    'data-continued': isContinued || undefined,
+  };
   return start === null ? (
-    <ul data-spacing={spacing} data-continued={isContinued || undefined}>
-      {entries}
-    </ul>
+    <ul {...attributes}>{entries}</ul>
   ) : (
-    <ol start={start} data-spacing={spacing} data-continued={isContinued || undefined}>
+    <ol start={start} {...attributes}>
       {entries}
     </ol>
   );
@@ -69,7 +82,7 @@ function MarkdownList({ start, isLoose, isContinued, items }: ElementOf<'list'>)
 function MarkdownTable({ header, rows }: ElementOf<'table'>) {
   const toRow = (cells: readonly TableCell[], Cell: 'th' | 'td') =>
     cells.map(({ align, children }, index) => (
-      <Cell key={index} align={align ?? undefined}>
+      <Cell key={index} align={align ?? undefined} dir="auto">
         <NodeList nodes={children} />
       </Cell>
     ));
@@ -97,8 +110,8 @@ function Footnotes({ definitions }: ElementOf<'footnotes'>) {
       {definitions.map(({ label, children }) => (
         <div key={label} id={footnoteId(label)}>
           <span>{label}</span>
-          <div>
-            <NodeList nodes={children} />
+          <div dir="auto">
+            <NodeList nodes={children} isInner />
           </div>
         </div>
       ))}
@@ -130,37 +143,43 @@ function OpenUiNode({ text, isOpen }: ElementOf<'openui'>) {
   return <OpenUIBlock text={text} isOpen={isGrowing && isOpen} />;
 }
 
-function Heading({ depth, id, isRuled, children }: ElementOf<'heading'>) {
+function Heading({ depth, id, isRuled, children, isInner }: ElementOf<'heading'> & InnerProps) {
   const isText = useContext(WithoutRules) && isRuled;
   const Tag = headings[depth - 1] ?? 'h6';
   const content = <NodeList nodes={children} />;
-  return isText ? <p>{content}</p> : <Tag id={id || undefined}>{content}</Tag>;
+  const dir = directionOf(isInner);
+  return isText ? (
+    <p dir={dir}>{content}</p>
+  ) : (
+    <Tag id={id || undefined} dir={dir}>
+      {content}
+    </Tag>
+  );
 }
 
 const Rule = () => !useContext(WithoutRules) && <hr />;
 
 /** Drawn again only when its node is another one. */
-const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
+const NodeView = memo(function NodeView({ node, isInner }: { node: MarkdownElement } & InnerProps) {
   switch (node.type) {
     case 'freshText':
       return <StreamTypewriterText text={node.text} />;
     case 'paragraph': {
       const content = <NodeList nodes={node.children} />;
-      const isContinued = node.isContinued || undefined;
+      const attributes = { dir: directionOf(isInner), 'data-continued': node.isContinued || undefined };
       return node.hasResource ? (
-        <div className="resource-block-wrapper" data-continued={isContinued}>
+        <div className="resource-block-wrapper" {...attributes}>
           {content}
         </div>
       ) : (
-        <p data-continued={isContinued}>{content}</p>
+        <p {...attributes}>{content}</p>
       );
     }
     case 'heading':
-      return <Heading {...node} />;
+      return <Heading {...node} isInner={isInner} />;
     case 'strong':
     case 'emphasis':
-    case 'deletion':
-    case 'quote': {
+    case 'deletion': {
       const Mark = marks[node.type];
       return (
         <Mark>
@@ -168,12 +187,18 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
         </Mark>
       );
     }
+    case 'quote':
+      return (
+        <blockquote dir={directionOf(isInner)}>
+          <NodeList nodes={node.children} isInner />
+        </blockquote>
+      );
     case 'break':
       return <br />;
     case 'rule':
       return <Rule />;
     case 'codespan':
-      return <code>{node.text}</code>;
+      return <code dir="ltr">{node.text}</code>;
     case 'identifier':
       return <IdentifierChip identifier={node.text} />;
     case 'code':
@@ -183,7 +208,7 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
     case 'openui':
       return <OpenUiNode {...node} />;
     case 'list':
-      return <MarkdownList {...node} />;
+      return <MarkdownList {...node} isInner={isInner} />;
     case 'table':
       return <MarkdownTable {...node} />;
     case 'alert':
@@ -215,6 +240,8 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
   }
 });
 
-export function NodeList({ nodes }: { nodes: MarkdownNodes }) {
-  return nodes.map((node, index) => (typeof node === 'string' ? node : <NodeView key={index} node={node} />));
+export function NodeList({ nodes, isInner = false }: { nodes: MarkdownNodes } & Partial<InnerProps>) {
+  return nodes.map((node, index) =>
+    typeof node === 'string' ? node : <NodeView key={index} node={node} isInner={isInner} />,
+  );
 }

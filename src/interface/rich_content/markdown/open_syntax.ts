@@ -1,3 +1,4 @@
+import { isSentence } from './formula_syntax';
 import { ARITHMETIC } from './markdown_syntax';
 import { CODE } from './preprocess_markdown';
 
@@ -7,27 +8,31 @@ const BARE_MARK =
 /** The first line of a code block or a card, until it is whole. */
 const OPEN_FENCE = /(^|\n)[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(?:`{3,}[^`\n]*|~{3,}[^\n]*|:{1,3}[a-z]*)$/;
 /** Of an element or a footnote. */
-const OPEN_TAG = /(?:<\/?(?:[a-z][a-z\d-]*)?|\[(?:\^[^\]\n]*)?)$/i;
+const OPEN_TAG = /(?:<\/?(?:[a-z][a-z\d-]*)?|(?<!\\)\[(?:\^[^\]\n]*)?)$/i;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
 /** Numbers in brackets are sources and places of a list. */
-const OPEN_LINK = /(?<!\w)\[((?!\^|\d+\]?$)[^[\]\n]+)(?:\](?:\([^)\n]*)?)?$/;
+const OPEN_LINK = /(?<![\w\\])\[((?!\^|\d+\]?$)[^[\]\n]+)(?:\](?:\([^)\n]*)?)?$/;
 /** Longer than any line that somebody reads at once. */
 const REACH = 1000;
 const CODE_SPAN = /(`+)[^`\n]+\1/g;
 
 const WHOLE_FORMULA =
-  /\$\$(?:(?!\$\$)[\s\S]){1,4000}\$\$|\\\[[\s\S]{1,4000}?\\\]|\\\([\s\S]{1,4000}?\\\)|\\begin\{(\w+\*?)\}[\s\S]*?\\end\{\1\}/g;
-/** Over several lines only where it begins one. Also the first of its marks at the text's end. */
+  /\$\$(?:(?!\$\$)[\s\S]){1,4000}\$\$|\\\[[\s\S]{1,4000}?\\\]|\\\([\s\S]{1,4000}?\\\)|\\begin\{(\w+\*?)\}[\s\S]*?\\end\{\1\}|(?<![a-z\d$])\$(?![\s$])(?:\\.|[^\\\n$])+(?<!\s)\$(?![\w{$])/gi;
+/** Over several lines where it begins one, or its mark ends one. Also the first of its marks at the text's end. */
 const OPEN_FORMULA =
-  /(?<=^|\n)[ \t]*(?:(?:\$\$|\\\[|\\begin\{\w+\*?\})[\s\S]{0,4000}|\$|\\(?:b[a-z]*(?:\{\w*\*?)?)?)$|(?:\$\$(?![\s$])|\\\()[^\n]{0,4000}$/;
+  /(?<=(?:^|\n)[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*)(?:(?:\$\$|\\\[|\\begin\{\w+\*?\})[\s\S]{0,4000}|\\(?:b[a-z]*(?:\{\w*\*?)?)?)$|(?:\$\$|\\\[)[ \t]*(?:\n(?:(?!\n\s*\n)[\s\S]){0,4000})?$|\$\$(?![\s$])[^\n]{0,4000}$|\\(?:[([][^\n]{0,4000})?$/;
+/** No price and no variable of a shell begins like this: they show at once. */
+const OPEN_DOLLAR = /(?<![a-z\d$])\$(?:|(?:\\|-?[a-z](?![a-z\d:./;])|\|)[^\n$]{0,400})$/i;
 
 const blank = (text: string): string => ' '.repeat(text.length);
 
 /** Nobody reads the source of a formula: it shows once it is whole. */
 export function withoutOpenFormula(block: string): string {
-  if (!/\$\$|\\[[(b]|[$\\]$/.test(block)) return block;
-  const start = block.replace(CODE, blank).replace(WHOLE_FORMULA, blank).search(OPEN_FORMULA);
-  return start < 0 ? block : block.slice(0, start);
+  if (!/\$|\\[[(b]|\\$/.test(block)) return block;
+  const text = block.replace(CODE, blank).replace(WHOLE_FORMULA, blank);
+  const starts = [text.search(OPEN_FORMULA), text.search(OPEN_DOLLAR)].filter((start) => start >= 0);
+  const start = Math.min(...starts);
+  return starts.length === 0 || isSentence(block.slice(start)) ? block : block.slice(0, start);
 }
 
 /** Whether the line's last such mark has opened something, with words behind it. */
@@ -58,17 +63,17 @@ function withoutOpenTable(block: string): string {
 /** The same inside of code: its closing fence is no line of it, not even while it is half written. */
 export const completeOpenCode = (block: string): string => block.replace(/\n[ \t>]*(?:`+|~+)$/, '');
 
-/** What of the last line isn't code. */
+/** What of the last line is neither code nor a formula. */
 const proseAtEnd = (text: string): string =>
   text
     .slice(text.lastIndexOf('\n') + 1)
     .replace(CODE_SPAN, '')
+    .replace(WHOLE_FORMULA, '')
     .replace(ARITHMETIC, '');
 
 function completeEnd(source: string): string {
   const block = source.replace(BARE_MARK, '').replace(OPEN_FENCE, '');
   const line = proseAtEnd(block);
-  if (/\$|\\\(/.test(line)) return block; // An asterisk may be a formula's.
   if (isOpen(line, '`')) return `${block}\``;
 
   const text = block

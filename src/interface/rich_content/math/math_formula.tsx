@@ -41,6 +41,7 @@ export function MathFormula({ text, isDisplay }: MathFormulaProps) {
     <span
       ref={isDisplay ? reachableScroller : undefined}
       className="math-formula"
+      dir="ltr"
       data-display={isDisplay || undefined}
     >
       {hasFailed ? <code>{text}</code> : <span ref={place} />}
