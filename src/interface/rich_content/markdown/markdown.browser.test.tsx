@@ -38,6 +38,18 @@ test('draws a long text from its ends, then all of it, and finds each place in i
   expect(find('.markdown > div')).toBeNull();
 });
 
+test('draws a long table from its ends, then all of it', async () => {
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  const text = `| a | b |\n|--|--|\n${Array.from({ length: 100 }, (_, index) => `| ${index} | x |`).join('\n')}`;
+  show(text);
+  const cells = () => [...document.querySelectorAll('td:first-child')].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(cells()).toHaveLength(40));
+  expect([cells()[0], cells().at(-1)]).toEqual(['0', '99']);
+  vi.unstubAllGlobals();
+  root.render(<Markdown key="again" text={text} />);
+  await vi.waitFor(() => expect(cells()).toHaveLength(100), 10_000);
+});
+
 test('streams a text without touching its finished blocks, and never jumps', async () => {
   const finished = '# 标题\n\n一段**文字**。\n\n- 一\n- 二\n\n';
   const tail = 'The `last` paragraph is **still** being [written](http://example.com/page), word by word.';

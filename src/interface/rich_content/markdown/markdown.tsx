@@ -1,8 +1,9 @@
 import { useStore } from '@nanostores/react';
-import { Fragment, memo, type SyntheticEvent, useEffect, useLayoutEffect, useState } from 'react';
+import { Fragment, memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { decodePercent } from '../../../shared/addresses';
 import { mergeClasses } from '../../design/merge_classes';
+import { useDrawnParts } from './drawn_parts';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';
@@ -30,17 +31,6 @@ function followFragment(event: SyntheticEvent<HTMLElement>, drawAll: () => void)
   const id = decodePercent(fragment);
   const place = event.currentTarget.querySelector(`#${CSS.escape(id)}`) ?? document.getElementById(id);
   place?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-}
-
-/** How many parts of a text are drawn, from both ends, where people begin to read: more whenever the page has time. */
-function useDrawnParts(count: number): [drawn: number, drawAll: () => void] {
-  const [drawn, setDrawn] = useState(2);
-  useEffect(() => {
-    if (drawn >= count) return;
-    const handle = requestIdleCallback(() => setDrawn(drawn + 1), { timeout: 200 });
-    return () => cancelIdleCallback(handle);
-  }, [drawn, count]);
-  return [drawn, () => setDrawn(count)];
 }
 
 export interface MarkdownProps {
@@ -81,7 +71,7 @@ export function Markdown({
 
   // What is written later comes piece by piece anyway.
   const [parts] = useState(() => divideBlocks(blocks));
-  const [drawnParts, drawAll] = useDrawnParts(parts.length);
+  const { isDrawn, drawAll } = useDrawnParts(parts.length);
   const drawBlocks = (start: number, end?: number) =>
     blocks
       .slice(start, end)
@@ -100,7 +90,7 @@ export function Markdown({
     >
       <WithoutRules value={withoutRules}>
         {parts.map(({ start, end, lines }, index) =>
-          index < Math.floor(drawnParts / 2) || index >= parts.length - Math.ceil(drawnParts / 2) ? (
+          isDrawn(index) ? (
             <Fragment key={index}>{drawBlocks(start, end)}</Fragment>
           ) : (
             <div key={index} style={{ height: `${lines * 1.7}em` }} />

@@ -218,7 +218,7 @@ const typedRules: SyntaxRule[] = [
       const [indent] = source.startsWith(AS_TYPED) ? (/^.[ \t]*/.exec(source) ?? []) : [];
       if (indent) return { ...asWritten(indent), text: indent.slice(1) };
       const [raw] =
-        /^(?:<(?!https?:|mailto:|[^\s<>]+@)[a-z/!?](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|\\[!-/:-@[-`{-~])/i.exec(
+        /^(?:<(?!https?:|mailto:|[^\s<>]+@)[a-z/!?](?:"[^"]*"|'[^']*'|[^"'>]){0,400}>|&#?\w+;|\\[!-/:-@[-`{-~])/i.exec(
           source,
         ) ?? [];
       return raw ? asWritten(raw) : undefined;
@@ -229,16 +229,29 @@ const typedRules: SyntaxRule[] = [
 /** `react@18.2.0` is a version, and `git@example.com:me/notes.git` a place. */
 const isNoMail = (source: string): boolean => /^[\w.+-]+@(?:v?\d+\.(?:\d|x\b)|[\w.-]+:[\w~/])/i.test(source);
 
-/** A text ends with its line, a paragraph at a blank one. Whoever looks further reads a long text once for each line. */
-const ends = { inline: /\n|$/, block: /\n *\n|$/ };
+/** How far the lexer looks ahead for the beginning of a rule: for each word of a long line it does so again. */
+const REACH = 300;
+
+/** Where such a rule may begin next. Without one in reach the text is cut between two words, which changes nothing. */
+function findInlineStart(source: string, start: RegExp): number {
+  const near = source.slice(0, REACH);
+  const found = near.search(start);
+  if (found >= 0 || near.length === source.length) return found;
+  const end = /^[\s\S]*[\s\u3000-\u9fff]/.exec(near)?.[0].length;
+  return end ?? source.search(start);
+}
+
+/** A paragraph ends at a blank line. Whoever looks further reads a long text once for each line. */
+const findBlockStart = (source: string, start: RegExp): number =>
+  source.slice(0, source.search(/\n *\n|$/)).search(start);
 
 const toExtension = ({ name, level, start, read }: SyntaxRule): TokenizerAndRendererExtension => ({
   name,
   level,
   ...(start && {
     start(source: string) {
-      const isWanted = level === 'inline' || this.lexer.state.top;
-      return isWanted ? source.slice(0, source.search(ends[level])).search(start) : -1;
+      if (level === 'inline') return findInlineStart(source, start);
+      return this.lexer.state.top ? findBlockStart(source, start) : -1;
     },
   }),
   tokenizer(source, tokens) {

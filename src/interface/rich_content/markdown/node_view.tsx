@@ -1,4 +1,4 @@
-import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
+import { createContext, createElement, memo, type ReactNode, useContext, useState } from 'react';
 import { useInLocale } from '../../texts/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
@@ -10,6 +10,7 @@ import { reachableScroller } from '../elements/reachable_scroller';
 import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
+import { useDrawnParts } from './drawn_parts';
 import { StreamTypewriterText } from './fresh_text';
 import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
 
@@ -79,24 +80,42 @@ function MarkdownList({ start, isLoose, isContinued, items, isInner }: ElementOf
   );
 }
 
+const TableRow = memo(function TableRow({ cells, Cell }: { cells: readonly TableCell[]; Cell: 'th' | 'td' }) {
+  return (
+    <tr>
+      {cells.map(({ align, children }, index) => (
+        <Cell key={index} align={align ?? undefined} dir="auto">
+          <NodeList nodes={children} />
+        </Cell>
+      ))}
+    </tr>
+  );
+});
+
+/** Each may be a formula, which takes the page as long as a paragraph. */
+const CELLS_AT_ONCE = 40;
+
 function MarkdownTable({ header, rows }: ElementOf<'table'>) {
-  const toRow = (cells: readonly TableCell[], Cell: 'th' | 'td') =>
-    cells.map(({ align, children }, index) => (
-      <Cell key={index} align={align ?? undefined} dir="auto">
-        <NodeList nodes={children} />
-      </Cell>
-    ));
+  const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / header.length);
+  // Rows that are written later come one by one anyway.
+  const [partCount] = useState(() => Math.ceil(rows.length / rowsAtOnce));
+  const { isDrawn } = useDrawnParts(partCount);
+  const drawRow = (cells: readonly TableCell[], index: number) => {
+    const part = Math.floor(index / rowsAtOnce);
+    const isWaiting = part < partCount && !isDrawn(part);
+    return isWaiting ? (
+      <tr key={index} style={{ height: '2.5em' }} />
+    ) : (
+      <TableRow key={index} cells={cells} Cell="td" />
+    );
+  };
   return (
     <div ref={reachableScroller} className="markdown-table" data-testid="markdown-table-wrap">
       <table>
         <thead>
-          <tr>{toRow(header, 'th')}</tr>
+          <TableRow cells={header} Cell="th" />
         </thead>
-        <tbody>
-          {rows.map((cells, index) => (
-            <tr key={index}>{toRow(cells, 'td')}</tr>
-          ))}
-        </tbody>
+        <tbody>{rows.map(drawRow)}</tbody>
       </table>
     </div>
   );

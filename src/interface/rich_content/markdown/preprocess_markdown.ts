@@ -12,7 +12,9 @@ const SKILL_TAG =
 const linkSkills = (text: string): string =>
   text.replace(SKILL_TAG, (_, tag: string) => `[${tag.replace(/^@[^:]*:/, '')}](tessarin-skill://${tag})`);
 
-const MARKS_BEFORE = /(?:^|\n)[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*$/;
+/** Whether there is nothing before it but the marks of lists and quotes. */
+const beginsLine = (source: string, index: number): boolean =>
+  /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*$/.test(source.slice(source.lastIndexOf('\n', index - 1) + 1, index));
 
 /** Rewrites what the lexer would misread. Code stays as it is. */
 export function preprocessMarkdown(source: string, isTyped = false): string {
@@ -23,11 +25,7 @@ export function preprocessMarkdown(source: string, isTyped = false): string {
     result += linkSkills(keepLines(source.slice(end, next), end === 0 || source[end - 1] === '\n'));
   };
   for (const { 0: found, index, groups } of source.matchAll(CODE_OR_FORMULA)) {
-    const isFormula = groups?.formula !== undefined;
-    const lineStart = source.lastIndexOf('\n', index - 1) + 1;
-    const piece = isFormula
-      ? joinFormulaLines(found, MARKS_BEFORE.test(source.slice(lineStart, index)))
-      : found;
+    const piece = groups?.formula ? joinFormulaLines(found, beginsLine(source, index)) : found;
     if (piece === null) continue;
     addProse(index);
     result += piece;
