@@ -129,7 +129,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
       />
       {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} />}
       {suggestions && <SuggestionList suggestions={suggestions} onPick={link.takeSuggestion} />}
-      {dialog && <PageDialog dialog={dialog} onAnswer={link.answer} />}
+      {dialog && <PageDialog key={dialog.id} dialog={dialog} pageField={field} onAnswer={link.answer} />}
     </div>
   );
 }

@@ -3,7 +3,7 @@ import { useMessages } from '../texts/message_formatter';
 import { Button } from './button';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog';
 import { ErrorLine } from './message_lines';
-import { isRepeatedClick } from './repeated_click';
+import { useReadingTime } from './reading_time';
 
 interface ConfirmDialogProps extends Pick<ComponentProps<typeof DialogContent>, 'onCloseAutoFocus'> {
   open?: boolean;
@@ -13,6 +13,8 @@ interface ConfirmDialogProps extends Pick<ComponentProps<typeof DialogContent>, 
   action: string;
   /** What the other button says, where "Cancel" could mean either. */
   dismissal?: string;
+  /** Whether it comes up by itself, maybe in the middle of something else. */
+  isUncalled?: boolean;
   /** Whether it can't be undone. */
   isDestructive?: boolean;
   /** While it is being done the dialog can't be left. */
@@ -32,6 +34,7 @@ export function ConfirmDialog({
   question,
   action,
   dismissal,
+  isUncalled = false,
   isDestructive = true,
   isBusy = false,
   error,
@@ -41,7 +44,6 @@ export function ConfirmDialog({
   onClose,
   onCloseAutoFocus,
 }: ConfirmDialogProps) {
-  const t = useMessages();
   return (
     <Dialog open={open} onOpenChange={() => isBusy || onClose()}>
       <DialogContent
@@ -56,21 +58,45 @@ export function ConfirmDialog({
         </DialogHeader>
         {children}
         {error && <ErrorLine testid={testids.error}>{error}</ErrorLine>}
-        <DialogFooter>
-          <Button variant="outline" testid={testids.cancel} disabled={isBusy} onClick={onClose}>
-            {dismissal ?? t('common.cancel')}
-          </Button>
-          <Button
-            variant={isDestructive ? 'destructive' : 'default'}
-            testid={testids.confirm}
-            disabled={isBusy}
-            aria-busy={isBusy}
-            onClick={(event) => isRepeatedClick(event) || onConfirm()}
-          >
-            {action}
-          </Button>
-        </DialogFooter>
+        <Answers {...{ action, dismissal, isUncalled, isDestructive, isBusy, testids, onConfirm, onClose }} />
       </DialogContent>
     </Dialog>
+  );
+}
+
+type AnswersProps = Pick<
+  ConfirmDialogProps,
+  'action' | 'dismissal' | 'isUncalled' | 'isDestructive' | 'isBusy' | 'testids' | 'onConfirm' | 'onClose'
+>;
+
+/** Comes and goes with each question. */
+function Answers({
+  action,
+  dismissal,
+  isUncalled,
+  isDestructive,
+  isBusy,
+  testids,
+  onConfirm,
+  onClose,
+}: AnswersProps) {
+  const t = useMessages();
+  const { isReadable, isHasty, area } = useReadingTime(!isUncalled);
+  const isDisabled = isBusy || !isReadable;
+  return (
+    <DialogFooter {...(isUncalled && area)}>
+      <Button variant="outline" testid={testids.cancel} disabled={isDisabled} onClick={onClose}>
+        {dismissal ?? t('common.cancel')}
+      </Button>
+      <Button
+        variant={isDestructive ? 'destructive' : 'default'}
+        testid={testids.confirm}
+        disabled={isDisabled}
+        aria-busy={isBusy}
+        onClick={(event) => isHasty(event) || onConfirm()}
+      >
+        {action}
+      </Button>
+    </DialogFooter>
   );
 }

@@ -155,7 +155,8 @@ export function DialogFooter({
   showCloseButton = false,
   className,
   children,
-}: DialogPartProps & { showCloseButton?: boolean }) {
+  ...rest
+}: ComponentProps<'div'> & { showCloseButton?: boolean }) {
   const formatMessage = useMessages();
   return (
     <div
@@ -165,6 +166,7 @@ export function DialogFooter({
          pt-panel pb-section sm:flex-row sm:justify-end`,
         className,
       )}
+      {...rest}
     >
       {children}
       {showCloseButton && (

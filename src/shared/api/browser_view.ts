@@ -52,9 +52,11 @@ export interface BrowserViewSuggestions {
 }
 
 export interface BrowserViewDialog {
+  /** An answer names it: another question may have taken its place meanwhile. */
+  id: number;
   /** The last two are not the page's own: whether to leave it with unsaved input, and whether it may save files. */
   type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download';
-  /** Who asks, so that no page can pass for the application. */
+  /** Where the tab is, so that no page can pass for the application or for another one. */
   site: string;
   /** For a download the file's name. */
   message: string;
@@ -116,6 +118,6 @@ export type BrowserViewInput =
   | { kind: 'text'; text: string }
   /** Of a picker or of suggestions. */
   | { kind: 'picked'; id: number; value: string }
-  | { kind: 'answered'; isAccepted: boolean; text: string }
+  | { kind: 'answered'; id: number; isAccepted: boolean; text: string }
   /** The last image is on the screen. */
   | { kind: 'drawn' };

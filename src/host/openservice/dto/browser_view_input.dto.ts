@@ -70,7 +70,7 @@ export function readBrowserViewInput(input: unknown): BrowserViewInput | undefin
     case 'picked':
       return finish({ kind, id: number('id'), value: text('value') });
     case 'answered':
-      return finish({ kind, isAccepted: flag('isAccepted'), text: text('text') });
+      return finish({ kind, id: number('id'), isAccepted: flag('isAccepted'), text: text('text') });
     case 'drawn':
       return { kind };
     default:

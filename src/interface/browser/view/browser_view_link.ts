@@ -164,8 +164,9 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
     },
 
     answer(isAccepted: boolean, text: string): void {
+      const { dialog } = state.get();
       change({ dialog: null });
-      send({ kind: 'answered', isAccepted, text });
+      if (dialog) send({ kind: 'answered', id: dialog.id, isAccepted, text });
     },
   };
 }

@@ -1,17 +1,64 @@
-import { createRoot } from 'react-dom/client';
-import { expect, it, vi } from 'vitest';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { BrowserViewDialog } from '../../../shared/api/browser_view';
 import { PageDialog } from './page_dialog';
 
-it('takes no key of a text that is being written for leaving the page', async () => {
-  const container = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(container);
-  const onAnswer = vi.fn();
-  const dialog = { type: 'beforeunload', site: 'example.com', message: '', defaultText: '' } as const;
-  root.render(<PageDialog dialog={dialog} onAnswer={onAnswer} />);
-  await expect.element(page.getByRole('button').first()).toHaveFocus();
-  await userEvent.keyboard('a b{Enter}');
-  expect(onAnswer.mock.calls.map(([isAccepted]) => isAccepted)).toEqual([false, false]);
+const onAnswer = vi.fn();
+let root: Root;
+let container: HTMLElement;
+
+function ask(type: BrowserViewDialog['type']): void {
+  const dialog = { id: 1, type, site: 'example.com', message: 'Sure?', defaultText: '' };
+  const pageField = { current: container.querySelector<HTMLElement>('#page') };
+  flushSync(() => root.render(<PageDialog dialog={dialog} pageField={pageField} onAnswer={onAnswer} />));
+}
+
+beforeEach(() => {
+  onAnswer.mockReset();
+  container = document.body.appendChild(document.createElement('div'));
+  container.innerHTML = '<textarea id="page"></textarea><textarea id="chat"></textarea><div></div>';
+  root = createRoot(container.lastElementChild ?? container);
+});
+
+afterEach(() => {
   root.unmount();
   container.remove();
+});
+
+const focus = (id: string) => container.querySelector<HTMLElement>(id)?.focus();
+
+const buttons = () => [...container.querySelectorAll('button')];
+const isReadable = () => buttons().every((button) => button.ariaDisabled === 'false');
+
+it.each(['prompt', 'download', 'beforeunload'] as const)(
+  'takes no answer to a %s that was meant for what stood there before',
+  async (type) => {
+    ask(type);
+    for (const button of buttons()) button.click();
+    expect(onAnswer).not.toHaveBeenCalled();
+    await expect.poll(isReadable).toBe(true);
+    buttons().at(-1)?.click();
+    expect(onAnswer.mock.calls).toEqual([[true, '']]);
+  },
+);
+
+it('takes no key of a text that is being written for leaving the page', async () => {
+  focus('#page');
+  ask('beforeunload');
+  await expect.element(page.getByRole('button').first()).toHaveFocus();
+  await expect.poll(isReadable).toBe(true);
+  await userEvent.keyboard('a b{Enter}');
+  expect(onAnswer.mock.calls).toEqual([
+    [false, ''],
+    [false, ''],
+  ]);
+});
+
+it('leaves the focus to what is written elsewhere', async () => {
+  focus('#chat');
+  ask('prompt');
+  await userEvent.keyboard('secret');
+  expect(container.querySelector<HTMLTextAreaElement>('#chat')?.value).toBe('secret');
 });

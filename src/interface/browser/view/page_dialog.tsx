@@ -1,12 +1,17 @@
-import { useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import type { BrowserViewDialog } from '../../../shared/api/browser_view';
 import { Button } from '../../design/button';
+import { isEditableTarget } from '../../design/editable_target';
 import { Input } from '../../design/input';
+import { useReadingTime } from '../../design/reading_time';
 import { keepToastsBelow } from '../../design/toasts_place';
+import { showName } from '../../texts/visible_controls';
 import { useViewTexts } from './view_texts';
 
 interface PageDialogProps {
   dialog: BrowserViewDialog;
+  /** Has the focus while the user writes into the page. */
+  pageField: RefObject<HTMLElement | null>;
   onAnswer(isAccepted: boolean, text: string): void;
 }
 
@@ -23,13 +28,42 @@ function useWording({ type, message }: BrowserViewDialog) {
   }
 }
 
+/**
+ * Gives the question the focus where the page had it, and gives it back in the end. Whoever writes elsewhere goes on
+ * there; a page that is being left, though, may have lost the focus to the button that leads away.
+ */
+function useFocusOfPage(type: BrowserViewDialog['type'], pageField: PageDialogProps['pageField']) {
+  const message = useRef<HTMLParagraphElement>(null);
+  useLayoutEffect(() => {
+    const page = pageField.current;
+    const question = message.current?.closest('form');
+    const focused = document.activeElement;
+    if (focused === page || (type === 'beforeunload' && !isEditableTarget(focused)))
+      question?.querySelector<HTMLElement>('[data-first]')?.focus({ preventScroll: true });
+    return () => {
+      if (question?.contains(document.activeElement)) page?.focus({ preventScroll: true });
+    };
+  }, [type, pageField]);
+  return message;
+}
+
 /** What a page says or asks before it goes on. The rest of the window stays usable. */
-export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
+export function PageDialog({ dialog, pageField, onAnswer }: PageDialogProps) {
   const texts = useViewTexts();
   const wording = useWording(dialog);
   const [text, setText] = useState(dialog.defaultText);
+  const message = useFocusOfPage(dialog.type, pageField);
+  const { isReadable, isHasty, area } = useReadingTime();
+  const answer = (isAccepted: boolean) => {
+    if (isReadable) onAnswer(isAccepted, isAccepted ? text : '');
+  };
   // A page may ask while the user writes: no key that is on its way may allow or lose anything.
   const isRefusalSafer = dialog.type === 'download' || dialog.type === 'beforeunload';
+  const buttonProps = {
+    size: 'sm',
+    'aria-disabled': !isReadable,
+    className: 'aria-disabled:opacity-half',
+  } as const;
   return (
     <form
       ref={keepToastsBelow}
@@ -39,31 +73,43 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
         if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
         event.preventDefault();
         event.stopPropagation();
-        onAnswer(false, '');
+        answer(false);
       }}
       onSubmit={(event) => {
         event.preventDefault();
-        onAnswer(true, text);
+        answer(true);
       }}
     >
-      {dialog.site && <p className="break-all text-muted-foreground text-xs">{dialog.site}</p>}
-      <p className="max-h-48 overflow-auto whitespace-pre-wrap break-words text-sm">{wording.message}</p>
+      <p className="break-all text-muted-foreground text-xs">{showName(dialog.site)}</p>
+      <p ref={message} className="max-h-48 overflow-auto whitespace-pre-wrap break-words text-sm">
+        {wording.message}
+      </p>
       {dialog.type === 'prompt' && (
         <Input
-          autoFocus
+          data-first
           aria-label={dialog.message}
           value={text}
           onValueChange={setText}
           onFocus={(event) => event.currentTarget.select()}
         />
       )}
-      <div className="flex justify-end gap-item-gap">
+      <div className="flex justify-end gap-item-gap" {...area}>
         {dialog.type !== 'alert' && (
-          <Button variant="outline" size="sm" autoFocus={isRefusalSafer} onClick={() => onAnswer(false, '')}>
+          <Button
+            {...buttonProps}
+            variant="outline"
+            data-first={isRefusalSafer || undefined}
+            onClick={(event) => isHasty(event) || answer(false)}
+          >
             {wording.refuse}
           </Button>
         )}
-        <Button type="submit" size="sm" autoFocus={!isRefusalSafer && dialog.type !== 'prompt'}>
+        <Button
+          {...buttonProps}
+          type="submit"
+          data-first={!isRefusalSafer || undefined}
+          onClick={(event) => isHasty(event) && event.preventDefault()}
+        >
           {wording.accept}
         </Button>
       </div>

@@ -1,5 +1,5 @@
 import { ChevronDown, FolderPlus, ShieldAlert, ShieldCheck, ShieldX } from 'lucide-react';
-import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type MouseEvent, useMemo, useRef, useState } from 'react';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -9,7 +9,7 @@ import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { keepFocusPlace } from '../../design/focus_place';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
-import { isRepeatedClick } from '../../design/repeated_click';
+import { useReadingTime } from '../../design/reading_time';
 import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
@@ -149,9 +149,6 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
   );
 }
 
-/** Whoever clicks sooner can't have read the question, and meant what stood there before. */
-const SOONEST_ANSWER_MS = 500;
-
 interface DecisionProps {
   submitted: ApprovalDecision['decision'] | null;
   onDecide(decision: ApprovalDecision['decision']): void;
@@ -161,15 +158,7 @@ interface DecisionProps {
 
 function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
   const translate = useMessages();
-  const [isReadable, setReadable] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setReadable(true), SOONEST_ANSWER_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  /** When a button slid under a resting mouse, as another question went or the conversation grew. */
-  const slidAt = useRef(Number.NEGATIVE_INFINITY);
-  const isHasty = (event: MouseEvent) =>
-    isRepeatedClick(event) || (event.detail === 1 && event.timeStamp - slidAt.current < SOONEST_ANSWER_MS);
+  const { isReadable, isHasty, area } = useReadingTime();
   const buttonProps = (decision: ApprovalDecision['decision'], act = () => onDecide(decision)) => ({
     size: 'xs' as const,
     disabled: submitted !== null || !isReadable,
@@ -178,16 +167,7 @@ function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
   const textOf = (decision: ApprovalDecision['decision'], text: string) =>
     submitted === decision ? translate('chat.approvalSubmitting') : text;
   return (
-    <div
-      className="flex flex-wrap items-center gap-item-gap pt-badge-inset"
-      onPointerOver={({ pointerType, timeStamp }) => {
-        if (pointerType === 'mouse') slidAt.current = timeStamp;
-      }}
-      // Follows at once where it is the mouse that has come.
-      onPointerMove={() => {
-        slidAt.current = Number.NEGATIVE_INFINITY;
-      }}
-    >
+    <div className="flex flex-wrap items-center gap-item-gap pt-badge-inset" {...area}>
       <Button {...buttonProps('approved')} testid="approval-approve-button">
         {textOf('approved', translate('chat.approvalApprove'))}
       </Button>
@@ -226,7 +206,10 @@ function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
           data-testid="approval-target-preview"
         >
           {target.reason && (
-            <p className="w-full text-sm" data-testid="approval-target-reason">
+            <p
+              className="w-full overflow-clip text-sm [overflow-wrap:anywhere]"
+              data-testid="approval-target-reason"
+            >
               {showName(target.reason)}
             </p>
           )}

@@ -165,6 +165,15 @@ $\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
   expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(window.innerWidth);
 });
 
+test.each(['span', 'a', 'div'])('a formula in <%s> covers nothing below the message', async (tag) => {
+  const question = document.body.appendChild(document.createElement('p'));
+  question.style.height = '200px';
+  show(`<${tag}>\n\n$\\smash[b]{\\raisebox{-5em}{\\colorbox{white}{Fine}}}$\n\n</${tag}>`);
+  await vi.waitFor(() => expect(find('.colorbox')).not.toBeNull(), 15_000);
+  const { left, bottom } = find('.colorbox')?.getBoundingClientRect() ?? new DOMRect();
+  expect(document.elementFromPoint(left + 5, bottom - 5)).toBe(question);
+});
+
 test('tells the pointer and the keyboard where a link leads', async () => {
   show('[docs](https://example.com/a) and [more](https://example.com/b)');
   const card = page.getByRole('tooltip');

@@ -96,6 +96,7 @@ function OpenPageDialog({
         en: 'The web page could learn what is in the shown file. Go on only if you meant to open it.',
       })}
       action={inLocale({ zh: '打开网页', en: 'Open the page' })}
+      isUncalled
       isDestructive={false}
       testids={{ dialog: 'renderer-page-question', confirm: 'renderer-page-open' }}
       onConfirm={() => finish(true)}

@@ -70,8 +70,8 @@ export class DriverView implements ViewPort, PictureSource {
   private readonly navigation = new ViewNavigation();
   private readonly world = new ViewWorld();
   private readonly frames = new PageFrames();
-  private readonly dialogs = new ViewDialogs(() => this.shownIn);
-  private readonly consent = new ViewConsent((fileName) => this.dialogs.askForFiles(this.url, fileName));
+  private readonly dialogs = new ViewDialogs({ getUrl: () => this.url, getPicture: () => this.shownIn });
+  private readonly consent = new ViewConsent((fileName) => this.dialogs.askForFiles(fileName));
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
@@ -342,7 +342,7 @@ export class DriverView implements ViewPort, PictureSource {
         this.world.pick(input.id, input.value);
         break;
       case 'answered':
-        this.dialogs.answer(input.isAccepted, input.text);
+        this.dialogs.answer(input);
         break;
       default:
         if (input.kind !== 'pointer' || input.action !== 'move') {

@@ -353,11 +353,20 @@ it('draws a page in a window and takes what the user does to it', async () => {
   await eventually(() => view.runScript('document.querySelector("[list]").value')).toBe('apple');
   await eventually(findOffer).toBeUndefined();
 
-  const answer = view.runScript('confirm("Sure?")');
-  const findQuestion = () => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.message;
-  await eventually(findQuestion).toBe('Sure?');
+  // A frame that the page has written itself: it has no site of its own.
+  const answer = view.runScript(
+    `new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true });
+      const frame = document.body.appendChild(document.createElement('iframe'));
+      frame.srcdoc = '<script>parent.postMessage(confirm("Sure?"), "*")</' + 'script>';
+    })`,
+  );
+  const findQuestion = () => notices.findLast((notice) => notice.kind === 'dialog')?.dialog;
+  await eventually(findQuestion).toMatchObject({ message: 'Sure?', site: new URL(site).host });
   await expect(view.runScript('1')).rejects.toThrow('[BROWSER_DIALOG_OPEN]');
-  send({ kind: 'answered', isAccepted: true, text: '' });
+  const { id = 0 } = findQuestion() ?? {};
+  send({ kind: 'answered', id: id - 1, isAccepted: false, text: '' });
+  send({ kind: 'answered', id, isAccepted: true, text: '' });
   expect(await answer).toBe(true);
 
   await view.runScript(`location.href = ${JSON.stringify(`${site}/file`)}`);
@@ -370,10 +379,8 @@ it('draws a page in a window and takes what the user does to it', async () => {
   point(20, 20);
   expect(await view.warnsOfLeaving()).toBe(true);
   const leaving = view.leave(() => {});
-  await eventually(() => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.type).toBe(
-    'beforeunload',
-  );
-  send({ kind: 'answered', isAccepted: false, text: '' });
+  await eventually(() => findQuestion()?.type).toBe('beforeunload');
+  send({ kind: 'answered', id: findQuestion()?.id ?? 0, isAccepted: false, text: '' });
   await leaving;
   expect(view.isDestroyed).toBe(false);
   await expect(view.loadUrl(`${site}/end`, { keepsUnsaved: true })).rejects.toThrow('[BROWSER_PAGE_UNSAVED]');

@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { BrowserViewDialog } from '../../../shared/api/browser_view';
+import type { BrowserViewDialog, BrowserViewInput } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import { LONGEST_MESSAGE } from './page_limits';
 import type { WindowPicture } from './window_picture';
@@ -9,14 +9,20 @@ interface Question {
   answer(isAccepted: boolean, text: string): void;
 }
 
-const siteOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '');
-
 /** Who leads away from a page that warns of being left. */
 interface Leaving {
   /** Answers at once; otherwise the question waits for the user, also for one who doesn't see the page yet. */
   isAllowed?: boolean;
   onAsked?(): void;
   onAnswered(isLeft: boolean): void;
+}
+
+const LONGEST_SITE = 100;
+
+/** An address without a host stands for itself. */
+function siteOf(url: string): string {
+  const { host = '', origin = 'null' } = URL.canParse(url) ? new URL(url) : {};
+  return host || (origin === 'null' ? url.slice(0, LONGEST_SITE) : new URL(origin).host) || 'about:blank';
 }
 
 /** Without anybody to see them, so many questions of a page are answered at once, and further ones more slowly. */
@@ -36,8 +42,9 @@ export class ViewDialogs {
   private pageQuestion: Question | undefined;
   private leaving: Leaving | undefined;
   private unseenAnswers = 0;
+  private lastId = 0;
 
-  constructor(private readonly getPicture: () => WindowPicture | undefined) {}
+  constructor(private readonly tab: { getUrl(): string; getPicture(): WindowPicture | undefined }) {}
 
   watch(session: CDPSession): void {
     this.session = session;
@@ -49,7 +56,7 @@ export class ViewDialogs {
   }
 
   report(): void {
-    this.getPicture()?.notify({ kind: 'dialog', dialog: this.questions[0]?.dialog ?? null });
+    this.tab.getPicture()?.notify({ kind: 'dialog', dialog: this.questions[0]?.dialog ?? null });
   }
 
   /** The page waits for an answer, and until then it does nothing else. */
@@ -66,9 +73,10 @@ export class ViewDialogs {
       );
   }
 
-  /** Answers the question on the screen. */
-  answer(isAccepted: boolean, text: string): void {
-    this.questions.shift()?.answer(isAccepted, text);
+  answer({ id, isAccepted, text }: Extract<BrowserViewInput, { kind: 'answered' }>): void {
+    const answered = this.questions.find(({ dialog }) => dialog.id === id);
+    this.questions = this.questions.filter((question) => question !== answered);
+    answered?.answer(isAccepted, text);
     this.report();
   }
 
@@ -85,16 +93,16 @@ export class ViewDialogs {
   }
 
   /** Asks whether the page may save this file and further ones. */
-  askForFiles(url: string, fileName: string): Promise<boolean> {
+  askForFiles(fileName: string): Promise<boolean> {
     return new Promise((resolve) => {
-      const dialog = { type: 'download', site: siteOf(url), message: fileName, defaultText: '' } as const;
-      if (this.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
+      const dialog = this.describe({ type: 'download', message: fileName, defaultText: '' });
+      if (this.tab.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
       else resolve(false);
     });
   }
 
   private showPageQuestion(opening: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    const { type, url } = opening;
+    const { type } = opening;
     const leaving = type === 'beforeunload' ? this.leaving : undefined;
     const answer = (accept: boolean, promptText: string) => {
       this.session?.send('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => undefined);
@@ -105,7 +113,7 @@ export class ViewDialogs {
       answer(leaving.isAllowed, '');
       return;
     }
-    if (!leaving && !this.getPicture()?.isWatched) {
+    if (!leaving && !this.tab.getPicture()?.isWatched) {
       this.unseenAnswers += 1;
       const pause = this.unseenAnswers > QUICK_ANSWERS ? ANSWER_PAUSE_MS : 0;
       setTimeout(() => answer(type === 'beforeunload', ''), pause);
@@ -113,9 +121,15 @@ export class ViewDialogs {
     }
     const message = opening.message.slice(0, LONGEST_MESSAGE);
     const defaultText = (opening.defaultPrompt ?? '').slice(0, LONGEST_MESSAGE);
-    this.pageQuestion = { dialog: { type, site: siteOf(url), message, defaultText }, answer };
+    this.pageQuestion = { dialog: this.describe({ type, message, defaultText }), answer };
     this.show(this.pageQuestion);
     this.asked.emit();
+  }
+
+  /** The site is the tab's: a frame that the page has written itself has none of its own. */
+  private describe(question: Omit<BrowserViewDialog, 'id' | 'site'>): BrowserViewDialog {
+    this.lastId += 1;
+    return { id: this.lastId, site: siteOf(this.tab.getUrl()), ...question };
   }
 
   private show(question: Question): void {
