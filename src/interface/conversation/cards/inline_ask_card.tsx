@@ -2,9 +2,11 @@ import type { KeyboardEvent } from 'react';
 import { Badge } from '../../design/badge';
 import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
+import { useReadingTime } from '../../design/reading_time';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useInLocale } from '../../texts/bilingual_text';
+import { foldBlankLines, showControls, showName } from '../../texts/visible_controls';
 import './inline_ask.css';
 
 export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';
@@ -16,12 +18,16 @@ interface InlineAskCardProps {
   sessionId?: string;
 }
 
+/** An answer is sent as the user's own words: all that is in it shows. */
+const showAnswer = (text: string): string => showName(foldBlankLines(text));
+
 /** A question of the agent. The screen sends the answer on as the user's next message. */
 export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   const inLocale = useInLocale();
   const [chosen, setChosen] = useKeptText(`answer:${id}`, undefined);
   const [written, setWritten] = useUnsavedText(`answer:${id}`, '');
   const { question, options, allowCustom } = ask;
+  const { isReadable, isHasty, area } = useReadingTime();
   const submit = (answer: string) => {
     setChosen(answer);
     window.dispatchEvent(new CustomEvent(ASK_ANSWER_EVENT, { detail: { answer, question, sessionId } }));
@@ -34,12 +40,12 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: it is no part of a form.
-    <div role="group" className="inline-ask" data-testid="inline-ask-card" aria-label={question}>
+    <div role="group" className="inline-ask" data-testid="inline-ask-card" aria-label={question} {...area}>
       <header>
         <Badge size="2xs" variant="info">
           {inLocale({ zh: '待确认', en: 'Question' })}
         </Badge>
-        <span>{question}</span>
+        <span>{foldBlankLines(showControls(question))}</span>
       </header>
       {options.map(({ label, description }, index) => (
         <button
@@ -47,13 +53,14 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
           type="button"
           data-testid={`inline-ask-option-${index}`}
           aria-pressed={label === chosen}
-          onClick={() => submit(label)}
+          disabled={!isReadable}
+          onClick={(event) => isHasty(event) || submit(label)}
         >
           <span>
-            {label}
+            {showAnswer(label)}
             {label === chosen && inLocale({ zh: ' ✓ 已选', en: ' ✓ Chosen' })}
           </span>
-          {description && <small>{description}</small>}
+          {description && <small>{showAnswer(description)}</small>}
         </button>
       ))}
       {allowCustom && (

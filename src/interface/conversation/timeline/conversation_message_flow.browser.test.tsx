@@ -287,7 +287,10 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
 
 it('keeps a message as the reader left it when newer ones come', async () => {
   const thought: MessagePart = { id: 'r', type: 'reasoning', text: 'First look around.', durationMs: 3000 };
-  const argumentsJson = JSON.stringify({ question: 'Which colour?', options: [{ label: 'Blue' }] });
+  const argumentsJson = JSON.stringify({
+    question: 'Which colour?',
+    options: [{ label: 'Blue\n\u{e0041}' }],
+  });
   const question: MessagePart = { id: 'q', type: 'tool-call', name: 'ask', callId: 'q', argumentsJson };
   const thinking = { ...makeMessage('thinking', ''), parts: [thought, question] };
   await open({ messages: [...history, thinking] });
@@ -301,6 +304,7 @@ it('keeps a message as the reader left it when newer ones come', async () => {
   expect(document.activeElement).toBe(activeElement);
 
   const option = page.getByTestId('inline-ask-option-0');
+  await expect.element(option).toHaveTextContent('Blue[U+000A][U+E0041]');
   await option.click();
   await page.getByTestId('inline-ask-custom-input').fill('Rather gr');
   // Far away it isn't even drawn.
