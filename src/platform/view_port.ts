@@ -112,6 +112,8 @@ export interface ViewPort {
   click(point: ViewPoint): Promise<void>;
   /** The modifiers are the sum of 1 for Alt, 2 for Control, 4 for Meta and 8 for Shift. */
   pressKey(key: string, modifiers: number): Promise<void>;
+  /** Writes behind what the focused field holds, or in place of it, with the keys that a user would take. */
+  write(text: string, isInPlace: boolean): Promise<void>;
   /** A picture of the page in its own pixels, also when no window shows it. */
   capturePng(): Promise<Uint8Array>;
 
@@ -137,8 +139,8 @@ export interface ViewPort {
   /** The page itself wants to go elsewhere. */
   readonly navigationRequested: Signal<[CancellableEvent, url: string]>;
   readonly downloadStarted: Signal<[ViewDownload]>;
-  /** Also when the page closed itself, or the browser has ended. */
-  readonly destroyed: Signal<[]>;
+  /** Also when the page closed itself. It is lost when its browser has ended and nobody wanted that. */
+  readonly destroyed: Signal<[isLost: boolean]>;
 }
 
 export interface LoadedExtension {

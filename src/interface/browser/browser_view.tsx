@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import {
   openInAppBrowserView,
   sendInAppBrowserInput,
@@ -97,6 +97,13 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     };
   }, [link]);
 
+  /** A key that another field has got instead of the page. */
+  const takeKey = useCallback((event: KeyboardEvent) => {
+    event.preventDefault();
+    field.current?.focus({ preventScroll: true });
+    field.current?.dispatchEvent(new KeyboardEvent('keydown', event));
+  }, []);
+
   const isAsking = picker !== null || dialog !== null;
   useEffect(() => {
     // What led to the page, or took the focus from it, has gone.
@@ -127,7 +134,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
         className="pointer-events-none absolute size-px resize-none opacity-0"
         style={{ left: caret?.x ?? 0, top: caret ? caret.y + caret.height : 0 }}
       />
-      {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} />}
+      {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} onKey={takeKey} />}
       {suggestions && <SuggestionList suggestions={suggestions} onPick={link.takeSuggestion} />}
       {dialog && <PageDialog key={dialog.id} dialog={dialog} pageField={field} onAnswer={link.answer} />}
     </div>

@@ -46,7 +46,7 @@ export class FakeView implements ViewPort {
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRequested = new Emitter<[CancellableEvent, url: string]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
-  readonly destroyed = new Emitter<[]>();
+  readonly destroyed = new Emitter<[isLost: boolean]>();
 
   constructor(readonly partition: string) {}
 
@@ -84,11 +84,11 @@ export class FakeView implements ViewPort {
 
   warnsOfLeaving = async () => this.isUnsaved;
 
-  close(): void {
+  close(isLost = false): void {
     if (this.isDestroyed) return;
     this.isDestroyed = true;
     this.shownIn = undefined;
-    this.destroyed.emit();
+    this.destroyed.emit(isLost);
   }
 
   showIn(window: WindowPort): void {
@@ -108,6 +108,7 @@ export class FakeView implements ViewPort {
   movePointer = async ({ x, y }: ViewPoint) => void this.calls.push(`move ${x} ${y}`);
   click = async ({ x, y }: ViewPoint) => void this.calls.push(`click ${x} ${y}`);
   pressKey = async (key: string, modifiers: number) => void this.calls.push(`press ${key} ${modifiers}`);
+  write = async (text: string) => void this.calls.push(`write ${text}`);
   capturePng = async () => new Uint8Array();
   setFiles = async () => false;
   takeFileChooser = () => () => {};

@@ -167,3 +167,25 @@ it('names each page without a title after its own address', async () => {
   ];
   expect(titles).toEqual(['https://a.org/1', 'https://a.org/2', 'Three']);
 });
+
+it('opens lost pages again in their tabs, but not one that ends its browser each time', async () => {
+  const { browser, listViews, urls, window } = create();
+  for (const name of ['a', 'b']) await browser.openTab({ url: `https://${name}.org/` });
+  const { tabs, activeTabId } = browser.getState();
+  for (const view of listViews()) view.close(true);
+  await nextTurn();
+  const [, , first, second] = listViews();
+  expect(browser.getState()).toMatchObject({ tabs: tabs.map(({ id, url }) => ({ id, url })), activeTabId });
+  expect([first?.url, second?.url, second?.shownIn === window]).toEqual([...urls(), true]);
+
+  second?.close(true);
+  await nextTurn();
+  const third = listViews().at(-1);
+  expect([third?.url, browser.getState().tabs[1]?.lastLoadError]).toEqual([
+    '',
+    '内置浏览器进程意外退出。重新加载即可再次打开此页面。',
+  ]);
+  browser.reload();
+  await nextTurn();
+  expect([third?.url, browser.getState().tabs[1]?.lastLoadError]).toEqual(['https://b.org/', null]);
+});

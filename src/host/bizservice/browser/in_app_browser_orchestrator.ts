@@ -15,6 +15,7 @@ import { messageOf } from '../../../shared/api/failure';
 import { createTabPage, type TabPage } from '../../call/browser/tab_page';
 import type { TabViewHooks } from '../../call/browser/tab_view_adapter';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { browserTexts } from '../../common/texts/browser_texts';
 import { resolveAddressBarInput } from '../../domainservice/browser/address_bar';
 import { AgentTabs } from '../../domainservice/browser/agent_tabs';
 import { BrowserTab, DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
@@ -59,7 +60,13 @@ interface OpenTabOptions {
 export interface OpenTab extends TabPage {
   tab: BrowserTab;
   proxy: ResolvedBrowserProxy;
+  allowAuthInApp: boolean;
+  /** When its browser had ended by itself and the tab got this page in place of the one before. */
+  restoredMs: number;
 }
+
+/** A page that ends its browser again within this time isn't loaded by itself any more. */
+const RESTORE_PAUSE_MS = 60_000;
 
 /** After so many pushes in so short a time, the next one waits a little. */
 const MOST_PUSHES = 20;
@@ -217,7 +224,9 @@ export class InAppBrowserOrchestrator {
   }
 
   reload(): void {
-    this.activePage()?.view.reload();
+    const { tab, view } = this.activePage() ?? {};
+    if (tab && !view?.getUrl()) void this.loadFirst(tab.id, tab.url);
+    else view?.reload();
   }
 
   async listExtensions(): Promise<InAppBrowserExtension[]> {
@@ -314,21 +323,47 @@ export class InAppBrowserOrchestrator {
     proxy: ResolvedBrowserProxy,
     allowAuthInApp: boolean,
   ): Promise<string> {
+    const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
+    await this.openPage({ tab, proxy, allowAuthInApp, restoredMs: Number.NEGATIVE_INFINITY });
+    this.collection.add(tab);
+    return tab.id;
+  }
+
+  private async openPage(settings: Omit<OpenTab, keyof TabPage>): Promise<void> {
     const { views, extensions } = this.options;
+    const { tab, proxy, allowAuthInApp } = settings;
     const session = views.fromPartition(proxy.info.partition);
     await session.setProxy(proxy.rules);
     await extensions
       .syncSession(session.extensions)
       .catch((error) => warn('Extensions not loaded into a session:', error));
     if (this.isDestroyed) throw new Error('The window is closed.');
-    const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
     const page = createTabPage(session, this.createHooks(tab, proxy, allowAuthInApp));
     page.view.setBounds(this.effectiveViewport().toBounds());
     page.view.attachTo(this.options.window);
     this.followSize(true);
-    this.pages.set(tab.id, { ...page, tab, proxy });
-    this.collection.add(tab);
-    return tab.id;
+    this.pages.set(tab.id, { ...page, ...settings });
+  }
+
+  /** The browser behind a tab has ended by itself, so that the tab needs another page. */
+  private async restore({ tab, restoredMs, proxy, allowAuthInApp }: OpenTab): Promise<void> {
+    const now = performance.now();
+    try {
+      await this.openPage({ tab, proxy, allowAuthInApp, restoredMs: now });
+    } catch (error) {
+      warn('Tab not restored:', error);
+      this.closeTab(tab.id);
+      return;
+    }
+    if (!this.collection.get(tab.id)) {
+      // It was closed meanwhile.
+      this.pages.get(tab.id)?.view.close();
+      this.pages.delete(tab.id);
+      return;
+    }
+    if (now - restoredMs < RESTORE_PAUSE_MS) tab.failLoading(browserTexts().browserEnded, false, false);
+    else void this.loadFirst(tab.id, tab.url);
+    this.showActiveTab();
   }
 
   /** Whoever opened the tab doesn't wait for its page; what goes wrong shows on the tab. */
@@ -387,7 +422,11 @@ export class InAppBrowserOrchestrator {
         cancel();
         this.leave(id, url);
       },
-      onClosed: () => this.closeTab(id),
+      onClosed: (isLost) => {
+        const page = this.pages.get(id);
+        if (page && isLost && !this.isDestroyed) void this.restore(page);
+        else this.closeTab(id);
+      },
     };
   }
 

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ViewPoint } from '../../../platform/view_port';
 import { browserTexts } from '../../common/texts/browser_texts';
-import type { PageElement, PageNode } from './page/page_dom';
+import type { PageElement, PageEvent, PageNode } from './page/page_dom';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 import type { TabViewAdapter } from './tab_view_adapter';
@@ -80,14 +80,14 @@ export class PageActor {
       ? await this.locate(findClickTarget, locators, browserTexts().noClickTarget)
       : await this.describePoint({ x: Number(x), y: Number(y) });
 
-    const point = { x: Math.round(target.x), y: Math.round(target.y) };
     await tab.cursor.update({
       action: 'move',
       x: target.x,
       y: target.y,
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
-    await tab.view.movePointer(point);
+    await tab.view.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
+    const point = await this.aim(target);
     if (!hover) {
       await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
       await tab.view.click(point);
@@ -106,7 +106,7 @@ export class PageActor {
     ...locators
   }: BrowserTypeInput): Promise<ActionTarget> {
     const { tab } = this;
-    const { isPassword, ...target } = await this.locate(
+    const { isPassword, isSelect, ...target } = await this.locate(
       findTypingTarget,
       {
         ref: trim(locators.ref),
@@ -123,17 +123,19 @@ export class PageActor {
     const shown = text.slice(0, SHOWN_TEXT_LENGTH);
     const shownText = isPassword ? '•'.repeat(shown.length) : shown;
     await tab.cursor.update({ action: 'type', label: `${browserTexts().type} · ${shownText}` }, true);
-    await tab.view.click({ x, y });
-    const isWritten = await runInPage(tab.view, writeText, {
-      x,
-      y,
-      ref: target.ref ?? '',
-      text,
-      clear,
-      submit,
-    });
-    if (submit) await wait(CLICK_PAUSE_MS);
-    if (!isWritten) throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
+    // A click would open its list in front of the user.
+    if (!isSelect) await tab.view.click(await this.aim(target));
+    const writing = { ref: target.ref ?? '', text, clear };
+    let outcome = await runInPage(tab.view, writeIntoField, writing);
+    if (outcome === 'editor') {
+      await tab.view.write(text, clear);
+      outcome = await runInPage(tab.view, finishWriting, writing);
+    }
+    if (outcome === 'refused') throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
+    if (submit) {
+      await runInPage(tab.view, submitField, writing);
+      await wait(CLICK_PAUSE_MS);
+    }
     await tab.waitForIdle(2000);
     return target;
   }
@@ -163,14 +165,28 @@ export class PageActor {
     throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || browserTexts().none}`);
   }
 
+  /** The page may have moved since, or laid something over the target. */
+  private async aim({ x, y, ref, label }: ActionTarget): Promise<ViewPoint> {
+    if (!ref) return { x: Math.round(x), y: Math.round(y) };
+    const aimed = await runInPage(this.tab.view, aimAtRef, ref);
+    if (aimed && 'x' in aimed) return aimed;
+    const reason = browserTexts()[aimed ? 'covered' : 'vanished'](label, aimed?.cover ?? '');
+    throw new Error(`[ELEMENT_NOT_FOUND] ${reason}`);
+  }
+
   private async describePoint({ x, y }: ViewPoint): Promise<ActionTarget> {
     const label = await runInPage(this.tab.view, labelAt, { x, y }).catch(() => '');
     return { x, y, label: label || `(${Math.round(x)}, ${Math.round(y)})` };
   }
 }
 
-function labelAt({ document, clean, textOf }: PageTools, { x, y }: ViewPoint): string {
-  const element = document.elementFromPoint(x, y);
+function aimAtRef({ resolveRef, aimAt }: PageTools, ref: string) {
+  const element = resolveRef(ref);
+  return element && aimAt(element);
+}
+
+function labelAt({ findAt, clean, textOf }: PageTools, { x, y }: ViewPoint): string {
+  const element = findAt(x, y);
   if (!element) return '';
   return (clean(textOf(element)) || clean(element.getAttribute('aria-label'))).slice(0, 24);
 }
@@ -232,7 +248,7 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
   const target = {
     ...tools.revealCentre(element),
     label: labelOf(element) || ref || selector || 'element',
-    ref: tools.getRef(element) || ref || undefined,
+    ref: tools.getRef(element) || tools.bindRef(element, 'e-click'),
   };
   return { target };
 }
@@ -242,7 +258,7 @@ type FieldLocators = Required<Omit<BrowserTypeInput, 'text' | 'clear' | 'submit'
 function findTypingTarget(
   tools: PageTools,
   { ref, selector, placeholder, label, role, name }: FieldLocators,
-): Found<ActionTarget & { isPassword: boolean }> {
+): Found<ActionTarget & { isPassword: boolean; isSelect: boolean }> {
   const { queryDeep, isEditable, isVisible, isOverlay, isContentEditable } = tools;
   const hasRole = (element: PageElement) =>
     !role || tools.roleOf(element).toLowerCase() === role.toLowerCase();
@@ -319,73 +335,115 @@ function findTypingTarget(
     label: tools.labelOf(element) || String(locators.find(Boolean)),
     ref: tools.getRef(element) || tools.bindRef(element, 'e-focus'),
     isPassword: tools.isPassword(element),
+    isSelect: element.localName === 'select',
   };
   return { target };
 }
 
-interface Writing extends ViewPoint {
+interface Writing {
   ref: string;
   text: string;
   clear: boolean;
-  submit: boolean;
 }
 
-/** Answers whether the text is in the field afterwards. */
-function writeText(tools: PageTools, { x, y, ref, text, clear, submit }: Writing): boolean {
-  const { page, document } = tools;
-  const element = tools.resolveRef(ref) ?? document.elementFromPoint(x, y);
-  if (!element) return false;
-  const isRich = tools.isContentEditable(element);
-  const isPassword = !isRich && tools.isPassword(element);
+/** What has become of a text; into an editor it goes by keys. */
+type WritingOutcome = 'written' | 'refused' | 'editor';
 
+function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): WritingOutcome {
+  const { page, clean } = tools;
+  const element = tools.resolveRef(ref);
+  if (!element) return 'refused';
+  const announce = () => {
+    for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
+  };
+  element.focus();
+
+  if (element.options) {
+    const options = [...element.options];
+    const wanted = clean(text).toLowerCase();
+    const names = [
+      ({ value }: { value: string }) => value === text,
+      (option: { text: string }) => clean(option.text).toLowerCase() === wanted,
+    ];
+    const place = names
+      .map((isNamed) => options.findIndex((option) => !option.disabled && isNamed(option)))
+      .find((found) => found >= 0);
+    if (place === undefined) return 'refused';
+    element.selectedIndex = place;
+    announce();
+    return 'written';
+  }
+
+  if (tools.isContentEditable(element) || typeof element.value !== 'string') {
+    page.writingEvent = undefined;
+    const note = (event: PageEvent) => {
+      page.writingEvent = event;
+    };
+    page.addEventListener('beforeinput', note, { capture: true, once: true });
+    return 'editor';
+  }
+  const before = element.value;
+  // Beside the page's scripts this reaches the field itself, whatever they have put around its value.
+  element.value = clear ? text : before + text;
+  announce();
+  const sample = clean(text).slice(0, 48);
+  const hasText = sample ? clean(element.value).includes(sample) : element.value !== '' || text === '';
+  if (hasText || tools.isPassword(element)) return 'written';
+  // A date or number field takes nothing else, and would stand empty.
+  element.value = before;
+  announce();
+  return 'refused';
+}
+
+/** Editors take the keys in their own time, and some only take a paste. */
+async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): Promise<WritingOutcome> {
+  const { page } = tools;
+  const element = tools.resolveRef(ref);
+  if (!element) return 'refused';
   function collectText(node: PageNode): string {
     if (node.nodeType === 3) return node.textContent ?? '';
     const inner = node as PageElement;
     if (node.nodeType === 1 && inner.matches('[data-slate-placeholder], [aria-hidden="true"]')) return '';
     return [...node.childNodes].map(collectText).join('');
   }
-  const readText = () =>
-    !isRich && typeof element.value === 'string'
-      ? element.value
-      : collectText(element).replace(/\uFEFF/g, '');
-  const sample = tools.clean(text).slice(0, 48);
-  const hasText = () => (sample ? tools.clean(readText()).includes(sample) : readText() !== '');
-  const announce = () => {
-    for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
+  // Between its lines an editor has elements, and it may draw only those in sight.
+  const squeeze = (words: string) => words.replace(/[\s\u200B\uFEFF]+/g, '');
+  const wanted = squeeze(text);
+  const hasText = () => {
+    const held = squeeze(collectText(element));
+    if (!wanted) return !clear || held === '';
+    return held.includes(wanted.slice(0, 48)) || held.includes(wanted.slice(-48));
   };
-
-  element.focus();
-  if (isRich) {
-    if (clear && readText().trim() !== '') {
-      document.execCommand('selectAll');
-      document.execCommand('delete');
+  async function isThereSoon(): Promise<boolean> {
+    for (let attempt = 0; attempt < 10; attempt += 1) {
+      if (hasText()) return true;
+      await new Promise<void>((resolve) => page.setTimeout(resolve, 50));
     }
-    const before = element.textContent ?? '';
-    if (text) document.execCommand('insertText', false, text);
-    if (text && !hasText()) {
-      const clipboardData = new page.DataTransfer();
-      clipboardData.setData('text/plain', text);
-      element.dispatchEvent(
-        new page.ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }),
-      );
-    }
-    if (text && !hasText()) {
-      element.textContent = clear ? text : before + text;
-      announce();
-    }
-  } else {
-    // Beside the page's scripts this reaches the field itself, whatever they have put around its value.
-    element.value = clear ? text : `${readText()}${text}`;
-    announce();
+    return hasText();
   }
 
-  if (submit) {
-    const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true };
-    const press = (name: string) => element.dispatchEvent(new page.KeyboardEvent(name, enter));
-    // A page that takes the key for itself has sent the text already.
-    const goesOn = press('keydown') && press('keypress');
-    press('keyup');
-    if (goesOn) element.form?.requestSubmit();
-  }
-  return isPassword || text === '' || hasText();
+  if (await isThereSoon()) return 'written';
+  if (!wanted) return 'refused';
+  const clipboardData = new page.DataTransfer();
+  clipboardData.setData('text/plain', text);
+  const paste = { bubbles: true, cancelable: true, clipboardData };
+  const isTaken = !element.dispatchEvent(new page.ClipboardEvent('paste', paste));
+  if (isTaken && (await isThereSoon())) return 'written';
+  // An editor keeps a document of its own, which this wouldn't change.
+  if (isTaken || page.writingEvent?.defaultPrevented) return 'refused';
+  element.textContent = clear ? text : `${element.textContent ?? ''}${text}`;
+  for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
+  return 'written';
+}
+
+function submitField(tools: PageTools, { ref }: Writing): void {
+  const { page } = tools;
+  const element = tools.resolveRef(ref);
+  if (!element) return;
+  const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true };
+  const press = (name: string) => element.dispatchEvent(new page.KeyboardEvent(name, enter));
+  // A page that takes the key for itself has sent the text already.
+  const goesOn = press('keydown') && press('keypress');
+  press('keyup');
+  if (goesOn) element.form?.requestSubmit();
 }

@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { within } from '../../../platform/time_limit';
 import type { ViewDownload } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
@@ -81,7 +81,11 @@ export class PageFiles {
   ) {}
 
   async performUpload(input: BrowserUploadInput): Promise<void> {
-    const files = input.files.map(trim).filter(Boolean);
+    // The browser ends a page that it gave a file from nowhere in particular.
+    const files = input.files
+      .map(trim)
+      .filter(Boolean)
+      .map((file) => resolve(file));
     if (files.length === 0) throw new Error('[INVALID_ARGUMENT] files must not be empty');
     // The page would get an empty file in its place.
     for (const file of files)

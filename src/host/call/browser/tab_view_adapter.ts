@@ -20,8 +20,8 @@ export interface TabViewHooks {
   onWindowOpen(url: string): void;
   /** The page itself wants to go elsewhere; `cancel` keeps it where it is. */
   onWillNavigate(url: string, cancel: () => void): void;
-  /** The page has closed itself, or its browser has ended. */
-  onClosed(): void;
+  /** The page has closed itself, or its browser has; it is lost when the browser has ended by itself. */
+  onClosed(isLost: boolean): void;
 }
 
 export interface PageReadyOptions {
@@ -256,7 +256,7 @@ export class TabViewAdapter {
     view.navigationRequested.subscribe((event, url) =>
       hooks.onWillNavigate(url, () => event.preventDefault()),
     );
-    view.destroyed.subscribe(() => hooks.onClosed());
+    view.destroyed.subscribe((isLost) => hooks.onClosed(isLost));
   }
 
   private follow(url: string): void {

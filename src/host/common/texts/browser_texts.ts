@@ -16,8 +16,12 @@ export const browserTexts = createHostTexts({
     noField: '未找到匹配的可见输入框。当前页面可交互候选：',
     none: '无',
     notWritten: (label: string) => `文本未能写入目标输入框（${label}）`,
+    covered: (label: string, cover: string) =>
+      `“${label}”被${cover ? `“${cover}”` : '其他内容'}遮挡，无法操作`,
+    vanished: (label: string) => `“${label}”已不在页面上`,
     noFileInput: '未找到可用于上传的文件选择框 <input type="file">',
     proxyStays: (tabId: string) => `标签页 ${tabId} 分区不可变更，请指定 newTab=true 新建代理标签`,
+    browserEnded: '内置浏览器进程意外退出。重新加载即可再次打开此页面。',
     isolationNote:
       '当前为 tessarin 内置浏览器独立会话；若需登录，可调用 browser.open(..., presentToUser: true) 请用户在内置浏览器登录，登录态与智能体实时共享',
   },
@@ -35,9 +39,13 @@ export const browserTexts = createHostTexts({
     noField: 'No visible field matches. What can be used on this page: ',
     none: 'nothing',
     notWritten: (label: string) => `The text did not get into the field (${label})`,
+    covered: (label: string, cover: string) =>
+      `“${label}” can’t be reached: ${cover ? `“${cover}”` : 'something else'} lies over it`,
+    vanished: (label: string) => `“${label}” is no longer on the page`,
     noFileInput: 'This page has no <input type="file"> to upload with',
     proxyStays: (tabId: string) =>
       `Tab ${tabId} can’t change its proxy; use newTab=true to open a tab with another one`,
+    browserEnded: 'The in-app browser has ended unexpectedly. Reload to open this page again.',
     isolationNote:
       'This is a session of tessarin’s in-app browser. If a login is needed, call browser.open(..., presentToUser: true) to ask the user to log in there; agents share the login at once',
   },

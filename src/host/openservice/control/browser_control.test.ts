@@ -1,25 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { openTestDesktop } from '../../../../tests/test_desktop';
-import type { Platform } from '../../../platform/platform';
-import { FakeWindow } from '../../../platform/testing/fake_window';
-import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
-import { HostState } from '../../bizservice/window/host_state';
+import { afterAll, expect, it } from 'vitest';
+import { openAgentBrowser } from '../../../../tests/agent_browser_site';
+import type { JsonRecord } from '../../../shared/api/json_record';
 import { PRIVATE_FILE_MODE } from '../../common/testing/private_file_mode';
-import { BrowserServices } from '../../main/browser_services';
-import { createTestBinding } from '../testing/test_binding';
 import { BrowserControlServer } from './browser_control_server';
-
-const folder = mkdtempSync(join(tmpdir(), 'browser-control-'));
-let platform: Platform;
-let services: BrowserServices;
-let site: Server;
-let siteUrl: string;
-let runtime: { port: number; bearerToken: string };
 
 const pages: Record<string, string> = {
   '/stuck': '<script>for (;;);</script>',
@@ -53,53 +38,17 @@ const pages: Record<string, string> = {
     </script>`,
 };
 
-beforeAll(async () => {
-  site = createServer((request, response) => {
-    const url = new URL(request.url ?? '/', 'http://site');
-    if (url.pathname === '/silent') return;
-    if (url.pathname === '/gone') response.statusCode = 404;
-    const isFile = url.pathname === '/file';
-    if (isFile) response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
-    response.setHeader('content-type', isFile ? 'text/plain' : 'text/html');
-    response.setHeader('set-cookie', 'sid=1');
-    response.end(pages[url.pathname] ?? `<title>${url.pathname}</title><p>got ${url.search}</p>`);
-  }).listen(0, '127.0.0.1');
-  platform = await openTestDesktop(folder);
-  platform.app.setPath('downloads', join(folder, 'downloads'));
-  siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
-
-  const state = new HostState();
-  services = new BrowserServices({ platform, state, dataDir: folder, presentBrowser: () => {} });
-  const window = new FakeWindow({ width: 1280, height: 840 });
-  state.primaryWindow = window;
-  state.windowBindings.set(
-    window.page.id,
-    createTestBinding({ window, inAppBrowser: services.createBrowser(window) }),
-  );
-  await services.control.start();
-  runtime = JSON.parse(readFileSync(join(folder, 'runtime', 'electron-browser.json'), 'utf8'));
+const { ask, close, folder, runtime, siteUrl } = await openAgentBrowser((request, response) => {
+  const url = new URL(request.url ?? '/', 'http://site');
+  if (url.pathname === '/silent') return;
+  if (url.pathname === '/gone') response.statusCode = 404;
+  const isFile = url.pathname === '/file';
+  if (isFile) response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
+  response.setHeader('content-type', isFile ? 'text/plain' : 'text/html');
+  response.setHeader('set-cookie', 'sid=1');
+  response.end(pages[url.pathname] ?? `<title>${url.pathname}</title><p>got ${url.search}</p>`);
 });
-
-afterAll(async () => {
-  services.control.stop();
-  site.close();
-  const exited = new Promise<void>((resolve) => {
-    vi.spyOn(process, 'exit').mockImplementation(() => resolve() as never);
-  });
-  platform.app.exit(0);
-  await exited;
-  rmSync(folder, { recursive: true });
-});
-
-async function ask(path: string, body: object = {}): Promise<{ status: number; body: JsonRecord }> {
-  const answer = await fetch(`http://127.0.0.1:${runtime.port}${path}`, {
-    method: 'POST',
-    // A busy machine needs longer than agents would wait.
-    body: JSON.stringify({ timeoutMs: 50_000, ...body }),
-    headers: { authorization: `Bearer ${runtime.bearerToken}` },
-  });
-  return { status: answer.status, body: parseRecord(await answer.text()) ?? {} };
-}
+afterAll(close);
 
 /** What the answer lists, by its references. */
 const elementsOf = ({ body }: { body: JsonRecord }) =>

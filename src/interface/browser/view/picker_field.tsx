@@ -5,6 +5,8 @@ interface PickerFieldProps {
   picker: BrowserViewPicker;
   /** Without a value the user has left it as it was. */
   onPick(value: string | null): void;
+  /** The list or calendar was closed, or its keys would be its own: this one is meant for the page. */
+  onKey(event: KeyboardEvent): void;
 }
 
 /** Options by their group, in the order of the list; the value of each is its index. */
@@ -22,7 +24,7 @@ function groupOptions({ options }: BrowserViewPicker) {
 }
 
 /** Lies over a control of the page and opens the list or the calendar that the page itself can't show. */
-export function PickerField({ picker, onPick }: PickerFieldProps) {
+export function PickerField({ picker, onPick, onKey }: PickerFieldProps) {
   const field = useRef<HTMLSelectElement & HTMLInputElement>(null);
   const { x, y, width, height } = picker.area;
   const shared = {
@@ -46,8 +48,12 @@ export function PickerField({ picker, onPick }: PickerFieldProps) {
     // An input tells every step of a choice; only its end counts.
     const finish = () => onPick(control.value);
     control.addEventListener('change', finish);
-    return () => control.removeEventListener('change', finish);
-  }, [onPick]);
+    control.addEventListener('keydown', onKey);
+    return () => {
+      control.removeEventListener('change', finish);
+      control.removeEventListener('keydown', onKey);
+    };
+  }, [onPick, onKey]);
 
   if (picker.type !== 'select') return <input type={picker.type} {...picker.attributes} {...shared} />;
   return (

@@ -40,7 +40,9 @@ function startProcess(launch: BrowserLaunch): ChildProcess {
  * is gone, because its debugging pipe closes.
  */
 export class LaunchedBrowser {
-  readonly ended = new Emitter<[]>();
+  /** By itself, unless the host has closed it. */
+  readonly ended = new Emitter<[isByItself: boolean]>();
+  private isClosing = false;
 
   private constructor(
     private readonly child: ChildProcess,
@@ -49,7 +51,7 @@ export class LaunchedBrowser {
     readonly version: string,
     readonly userAgent: string,
   ) {
-    child.once('exit', () => this.ended.emit());
+    child.once('exit', () => this.ended.emit(!this.isClosing));
   }
 
   static async start(launch: BrowserLaunch): Promise<LaunchedBrowser> {
@@ -109,6 +111,7 @@ export class LaunchedBrowser {
   }
 
   async close(): Promise<void> {
+    this.isClosing = true;
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     const exit = once(this.child, 'exit');
     this.root.send('Browser.close').catch(() => undefined);

@@ -25,7 +25,7 @@ import { ViewConsent } from './view_consent';
 import { ViewDialogs } from './view_dialogs';
 import { type DriverDownload, readMediaType } from './view_downloads';
 import { type PageInput, ViewInput } from './view_input';
-import { describeKey } from './view_keys';
+import { describeKey, listWritingSteps } from './view_keys';
 import { ViewNavigation } from './view_navigation';
 import type { ViewReport } from './view_watch';
 import { type OpenedPage, ViewWindow } from './view_window';
@@ -57,12 +57,20 @@ const STUCK_MS = 2_000;
 
 const POINTER = { kind: 'pointer', button: -1, buttons: 0, clickCount: 0, modifiers: 0 } as const;
 
+function strokeOf(name: string, modifiers: number): PageInput[] {
+  const key = { kind: 'key', ...describeKey(name), location: 0, isRepeat: false, modifiers } as const;
+  return [
+    { ...key, action: 'down' },
+    { ...key, action: 'up' },
+  ];
+}
+
 /** One page of the web, in a window of a browser that nobody sees. */
 export class DriverView implements ViewPort, PictureSource {
   readonly iconChanged = new Emitter<[url: string]>();
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
-  readonly destroyed = new Emitter<[]>();
+  readonly destroyed = new Emitter<[isLost: boolean]>();
   isDestroyed = false;
   private readonly page: Promise<OpenedPage>;
   private readonly window: ViewWindow;
@@ -252,9 +260,14 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async pressKey(name: string, modifiers: number): Promise<void> {
-    const key = { kind: 'key', ...describeKey(name), location: 0, isRepeat: false, modifiers } as const;
-    await this.useUnlessAsked({ ...key, action: 'down' });
-    await this.useUnlessAsked({ ...key, action: 'up' });
+    for (const input of strokeOf(name, modifiers)) await this.useUnlessAsked(input);
+  }
+
+  async write(text: string, isInPlace: boolean): Promise<void> {
+    const inputs = listWritingSteps(text, isInPlace, process.platform).flatMap((step): PageInput[] =>
+      'text' in step ? [{ kind: 'text', ...step }] : strokeOf(step.key, step.modifiers),
+    );
+    await this.useUnlessAsked(...inputs);
   }
 
   async capturePng(): Promise<Uint8Array> {
@@ -353,7 +366,7 @@ export class DriverView implements ViewPort, PictureSource {
     }
   }
 
-  end(): void {
+  end(isLost = false): void {
     if (this.isDestroyed) return;
     this.isDestroyed = true;
     this.window.end();
@@ -361,7 +374,7 @@ export class DriverView implements ViewPort, PictureSource {
     this.hide();
     this.navigation.end();
     this.world.leave('The page is closed.');
-    this.destroyed.emit();
+    this.destroyed.emit(isLost);
   }
 
   private async closePage(): Promise<void> {
@@ -378,7 +391,7 @@ export class DriverView implements ViewPort, PictureSource {
       browser.targetEnded.subscribe((id) => {
         if (id === targetId) this.end();
       }),
-      browser.browser.ended.subscribe(() => this.end()),
+      browser.browser.ended.subscribe((isByItself) => this.end(isByItself)),
       browser.windowRequested.subscribe((openerFrameId, url) => {
         if (this.hasFrame(openerFrameId) && !readMailRequest(url)) this.newWindowRequested.emit(url);
       }),
@@ -547,13 +560,13 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   /** Completes with the input, or as soon as the page asks its user something and stands still for it. */
-  private async useUnlessAsked(input: PageInput): Promise<void> {
+  private async useUnlessAsked(...inputs: PageInput[]): Promise<void> {
     this.dialogs.requireNone();
     let stop = () => {};
     const asked = new Promise<void>((resolve) => {
       stop = this.dialogs.asked.subscribe(resolve);
     });
-    await Promise.race([this.use(input), asked]).finally(stop);
+    await Promise.race([Promise.all(inputs.map((input) => this.use(input))), asked]).finally(stop);
   }
 
   /** Answers whether the page, by what it does when it is left, keeps the next one from coming. */

@@ -167,3 +167,24 @@ export function toKeyEvent(
     ...(action === 'down' && command && { commands: [command] }),
   };
 }
+
+type WritingStep = { text: string } | { key: string; modifiers: number };
+
+/**
+ * How a user writes a text into an editor. Enter alone may send it, and the start of a new line is selected with what
+ * the editor has put there by itself.
+ */
+export function listWritingSteps(text: string, isInPlace: boolean, platform: NodeJS.Platform): WritingStep[] {
+  const { control, meta, shift } = MODIFIER;
+  const isMac = platform === 'darwin';
+  const toStart = isMac ? { key: 'ArrowLeft', modifiers: meta + shift } : { key: 'Home', modifiers: shift };
+  const toEnd = isMac ? { key: 'ArrowDown', modifiers: meta } : { key: 'End', modifiers: control };
+  const selectAll = { key: 'a', modifiers: isMac ? meta : control };
+  const newLine = [{ key: 'Enter', modifiers: shift }, toStart];
+  return [
+    ...(isInPlace ? [selectAll, { key: 'Backspace', modifiers: 0 }] : [toEnd]),
+    ...text
+      .split(/\r\n?|\n/)
+      .flatMap((line, place) => [...(place > 0 ? newLine : []), ...(line ? [{ text: line }] : [])]),
+  ];
+}

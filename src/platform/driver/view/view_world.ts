@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { messageOf } from '../../../shared/api/failure';
 import { Emitter } from '../../signal';
 import { within } from '../../time_limit';
 import { buildViewWatchScript, type ViewReport, type ViewWatchTools } from './view_watch';
@@ -16,6 +17,9 @@ const FRAME_PAUSE_MS = 100;
 export function withinAnswerLimit<Answer>(answer: Promise<Answer>): Promise<Answer> {
   return within(answer, ANSWER_LIMIT_MS, 'The page does not respond.');
 }
+
+const isContextLost = (error: unknown) =>
+  /\bcontext\b/i.test(messageOf(error)) && !(error instanceof PageError);
 
 /** One document's tools. Unlike the number of its context, this name never comes to mean another document. */
 interface World {
@@ -48,7 +52,12 @@ export class ViewWorld {
       const document = {};
       this.documents.set(frameId, document);
       const isCurrent = () => this.documents.get(frameId) === document;
-      this.hear(session, frameId, frameId === mainFrameId, isCurrent).catch(() => undefined);
+      this.hear(session, frameId, frameId === mainFrameId, isCurrent).catch(async (error) => {
+        if (!isContextLost(error)) return;
+        // A link whose script answers a text replaces the document without going anywhere.
+        await wait(REPORT_PAUSE_MS, undefined, { ref: false });
+        if (isCurrent()) follow(frameId);
+      });
     };
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id === mainFrameId) {
@@ -150,8 +159,8 @@ export class ViewWorld {
     try {
       return { result: await this.call(world, expression, returnByValue), session: world.session };
     } catch (error) {
-      const hasNotRun = error instanceof Error && error.message.includes('Cannot find context');
-      if (!hasNotRun) throw error;
+      // One that was destroyed meanwhile may have run already.
+      if (!isContextLost(error) || messageOf(error).includes('destroyed')) throw error;
       // The document went away before it heard of this.
       if (this.main === world) this.main = undefined;
       return this.evaluateInMain(expression, returnByValue);

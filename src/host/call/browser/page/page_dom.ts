@@ -2,6 +2,12 @@
  * What the scripts that the host runs in pages use of a page's document; host code compiles without the
  * browser's types.
  */
+interface PageOption {
+  value: string;
+  text: string;
+  disabled: boolean;
+}
+
 interface PageBox {
   left: number;
   top: number;
@@ -14,11 +20,15 @@ export interface PageRoot {
   activeElement: PageElement | null;
   querySelector(selector: string): PageElement | null;
   querySelectorAll(selector: string): Iterable<PageElement>;
+  /** Only documents and shadow roots have it. */
+  elementFromPoint?(x: number, y: number): PageElement | null;
   /** Elements have none. */
   getElementById?(id: string): PageElement | null;
 }
 
 export interface PageNode {
+  /** Of a shadow root. */
+  host?: PageElement;
   nodeType: number;
   textContent: string | null;
   childNodes: Iterable<PageNode>;
@@ -32,6 +42,8 @@ export interface PageElement extends PageNode, PageRoot {
   isContentEditable: boolean;
   shadowRoot: PageRoot | null;
   parentElement: PageElement | null;
+  /** The shadow root or document around the outermost element. */
+  parentNode: PageNode | null;
   /** Only elements of HTML have one. */
   innerText?: string;
   /** Only of controls, and of some it is a number. */
@@ -39,6 +51,9 @@ export interface PageElement extends PageNode, PageRoot {
   type?: unknown;
   href?: unknown;
   labels?: Iterable<PageElement> | null;
+  /** Of a select, as is the place of the chosen one. */
+  options?: Iterable<PageOption>;
+  selectedIndex?: number;
   /** Of a label. */
   control?: PageElement | null;
   form?: { requestSubmit(): void } | null;
@@ -46,11 +61,13 @@ export interface PageElement extends PageNode, PageRoot {
   getAttribute(name: string): string | null;
   hasAttribute(name: string): boolean;
   getBoundingClientRect(): PageBox;
+  /** One for each line over which a text goes. */
+  getClientRects(): Iterable<PageBox>;
   getRootNode(): PageRoot;
   closest(selector: string): PageElement | null;
   contains(other: PageElement): boolean;
   matches(selector: string): boolean;
-  scrollIntoView(options: { block: string; inline: string }): void;
+  scrollIntoView(options: { block: string; inline: string; behavior: string }): void;
   focus(): void;
   click(): void;
   remove(): void;
@@ -70,8 +87,6 @@ interface PageDocument extends PageRoot {
   body: PageElement | null;
   documentElement: (PageElement & { scrollHeight: number }) | null;
   createElement(name: string): PageElement;
-  elementFromPoint(x: number, y: number): PageElement | null;
-  execCommand(command: string, withInterface?: boolean, value?: string): boolean;
 }
 
 interface PageStyle {
@@ -79,6 +94,10 @@ interface PageStyle {
   visibility: string;
   opacity: string;
   cursor: string;
+}
+
+export interface PageEvent {
+  defaultPrevented: boolean;
 }
 
 type EventConstructor = new (name: string, options: object) => object;
@@ -96,11 +115,14 @@ export interface PageGlobals {
   DataTransfer: new () => { setData(type: string, value: string): void };
   getComputedStyle(element: PageElement): PageStyle;
   scrollBy(x: number, y: number): void;
+  addEventListener(name: string, listener: (event: PageEvent) => void, options: object): void;
   requestAnimationFrame(callback: () => void): number;
   setTimeout(callback: () => void, milliseconds: number): number;
   performance: { now(): number };
   /** The elements that have a name; a new document starts without. */
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
+  /** What the page was first told of a text that is written; an editor takes it for itself. */
+  writingEvent?: PageEvent;
   /** Where the agent's pointer was drawn last. */
   cursorPoint?: { x: number; y: number };
 }

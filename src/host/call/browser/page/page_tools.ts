@@ -1,4 +1,4 @@
-import type { PageElement, PageGlobals, PageRoot } from './page_dom';
+import type { PageElement, PageGlobals, PageNode, PageRoot } from './page_dom';
 
 /**
  * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
@@ -72,9 +72,11 @@ export function createPageTools(page: PageGlobals) {
   function labelOf(element: PageElement): string {
     const names = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
     const texts = names.map((name) => clean(element.getAttribute(name)));
+    const isTicked = element.localName === 'input' && /^(checkbox|radio)$/.test(String(element.type));
+    const ownLabels = isTicked ? [...(element.labels ?? [])].map((label) => clean(textOf(label))) : [];
     // Nobody sees the value of a button.
     const value = isPassword(element) || element.localName === 'button' ? '' : clean(element.value);
-    return ([...texts, value].find(Boolean) ?? clean(textOf(element))).slice(0, 60);
+    return ([...texts, ...ownLabels, value].find(Boolean) ?? clean(textOf(element))).slice(0, 60);
   }
 
   function isContentEditable(element: PageElement): boolean {
@@ -229,11 +231,57 @@ export function createPageTools(page: PageGlobals) {
     return host;
   }
 
-  /** Brings the element to the middle of the view and answers its centre. */
+  /**
+   * Brings the element to the middle of the view and answers its centre. That of a text which wraps is the centre of
+   * its longest line, since its whole box has corners where others are.
+   */
   function revealCentre(element: PageElement): { x: number; y: number } {
-    element.scrollIntoView({ block: 'center', inline: 'center' });
-    const { left, top, width, height } = element.getBoundingClientRect();
+    // A page may want to glide there, and would still be on its way.
+    element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
+    const sizeOf = ({ width, height }: { width: number; height: number }) => width * height;
+    const [largest] = [...element.getClientRects()].sort((first, second) => sizeOf(second) - sizeOf(first));
+    const isLine = largest && sizeOf(largest) > 0;
+    const { left, top, width, height } = isLine ? largest : element.getBoundingClientRect();
     return { x: Math.round(left + width / 2), y: Math.round(top + height / 2) };
+  }
+
+  function findAt(x: number, y: number): PageElement | undefined {
+    let found = document.elementFromPoint?.(x, y);
+    for (;;) {
+      const inner = found?.shadowRoot?.elementFromPoint?.(x, y);
+      if (!inner || inner === found) return found ?? undefined;
+      found = inner;
+    }
+  }
+  /** Also through the shadow roots between them. */
+  function holds(outer: PageElement, inner: PageElement): boolean {
+    for (
+      let node: PageNode | null | undefined = inner;
+      node;
+      node = (node as PageElement).parentNode ?? node.host
+    )
+      if (node === outer) return true;
+    return false;
+  }
+  /** Whether a click on what lies there is one on the element. */
+  function isReachedBy(element: PageElement, hit: PageElement): boolean {
+    if (holds(element, hit)) return true;
+    if (hit.closest('label')?.control === element) return true;
+    // Parts of a control may let everything through to it.
+    return holds(hit, element) && (element.control === hit || hit.matches(INTERACTIVE_SELECTOR));
+  }
+
+  /**
+   * Answers where a click reaches the element, or what lies over it. Covers that only pass by get a moment to do so.
+   */
+  async function aimAt(element: PageElement): Promise<{ x: number; y: number } | { cover: string }> {
+    for (let attempt = 0; ; attempt += 1) {
+      const point = revealCentre(element);
+      const hit = findAt(point.x, point.y);
+      if (hit && isReachedBy(element, hit)) return point;
+      if (attempt === 8) return { cover: hit ? labelOf(hit) : '' };
+      await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
+    }
   }
 
   return {
@@ -263,6 +311,8 @@ export function createPageTools(page: PageGlobals) {
     listCandidates,
     getOverlay,
     revealCentre,
+    findAt,
+    aimAt,
   };
 }
 
