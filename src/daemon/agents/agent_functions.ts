@@ -1,16 +1,51 @@
 import { MEMORY_TIERS } from '../../shared/api/agent_records';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { Refusal } from '../common/refusal';
-import { oneOf, optionalText, requiredText } from '../common/request_fields';
+import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
 import { type AgentStore, PROFILE_TEXTS } from './agent_store';
+import { searchMemories } from './recalled_memories';
 
 type AgentFunction = ModelFunction<{ agents: AgentStore }>;
 
 const isOffered: AgentFunction['isOffered'] = (daemon, { projectId }) => daemon.agents.has(projectId);
 
-/** What an agent may change of itself. What it reads of itself stands in its instructions. */
+/** What an agent may change of itself, and look up where its instructions have no room for it. */
 export const agentFunctions: readonly AgentFunction[] = [
+  {
+    name: 'agent_profile_read',
+    toolName: 'agent.profile.read',
+    description: 'Reads your own profile.',
+    parameters: { type: 'object', properties: {}, additionalProperties: false },
+    isOffered: (daemon, { projectId }, leftOut) => leftOut.has('profile') && daemon.agents.has(projectId),
+    run(daemon, { projectId }) {
+      const agent = daemon.agents.require(projectId);
+      return Object.fromEntries([...PROFILE_TEXTS, 'roleModels'].map((member) => [member, agent[member]]));
+    },
+  },
+  {
+    name: 'agent_memory_list',
+    toolName: 'agent.memory.list',
+    description: 'Looks up your long-term memories, the latest first.',
+    parameters: {
+      type: 'object',
+      properties: {
+        query: { type: 'string', description: 'Words of which they hold one at least' },
+        first: { type: 'integer', description: 'Only to go on in a long list' },
+      },
+      additionalProperties: false,
+    },
+    isOffered: (daemon, { projectId }, leftOut) => leftOut.has('memories') && daemon.agents.has(projectId),
+    run(daemon, { projectId }, input) {
+      const { found, ...list } = searchMemories(
+        daemon.agents.memoriesOf(projectId),
+        optionalText(input, 'query') ?? '',
+        optionalNumber(input, 'first') ?? 1,
+      );
+      daemon.agents.noteRecalled(found);
+      return { items: found.map(({ id, tier, content }) => ({ id, tier, content })), ...list };
+    },
+  },
   {
     name: 'agent_profile_update',
     toolName: 'agent.profile.update',

@@ -10,7 +10,7 @@ import { newId } from '../state/new_id';
 export const PROFILE_TEXTS = ['name', 'signature', 'systemPrompt', 'desiredWork'] as const;
 
 type StoredAgent = Agent & { spaceId: string };
-type StoredMemory = AgentMemory & { agentId: string };
+export type StoredMemory = AgentMemory & { agentId: string };
 
 /** Somebody to talk to and to appoint, before the user has made agents of their own. */
 const firstAgents = (): Agent[] => [
@@ -111,5 +111,18 @@ export class AgentStore {
       lastRecalledAtMs: null,
     };
     return this.memories.put({ ...(stored ?? created), ...memory });
+  }
+
+  /** Counts that a model was given them. */
+  noteRecalled(memories: readonly StoredMemory[]): void {
+    const lastRecalledAtMs = Date.now();
+    const recalled = memories.flatMap(({ id }) => this.memories.find(id) ?? []);
+    this.memories.putAll(
+      recalled.map((memory) => ({
+        ...memory,
+        recallCount: (memory.recallCount ?? 0) + 1,
+        lastRecalledAtMs,
+      })),
+    );
   }
 }

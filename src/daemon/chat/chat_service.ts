@@ -324,7 +324,7 @@ export class ChatService {
       this.services.providers.windows.fit(turn.model),
       history,
       NO_DRAFT,
-      turn.sent?.instructions,
+      turn.sent,
     );
     try {
       usage.add(turn, end, history, contextUsage);
@@ -407,7 +407,7 @@ export class ChatService {
   private describeUsage({ model, session, calls, sent }: Turn, answer: string): object {
     const counted = calls.findLast(({ tokens }) => tokens !== null)?.tokens;
     const history = this.services.sessions.history(session);
-    const { usedTokens, breakdown } = measureContext(model, history, NO_DRAFT, sent?.instructions);
+    const { usedTokens, breakdown } = measureContext(model, history, NO_DRAFT, sent);
     return {
       providerName: model.providerInstanceId,
       modelId: model.modelId,

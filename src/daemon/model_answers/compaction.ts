@@ -10,8 +10,8 @@ import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from '.
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
+import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { repeatMessage } from './conversation';
-import { describeTask } from './instructions';
 import { summarise } from './summary';
 
 /** What scripts, which write no summary, would have made of a conversation. */
@@ -48,9 +48,10 @@ export async function compact(
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
-  const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);
+  const model = daemon.services.fitWindow(chosen.model);
+  const briefing = isScripted(model) ? null : writeBriefing(daemon, session, roomOf(model));
   const measure = (measured: SessionHistory | null) =>
-    measureContext(chosen.model, measured, NO_DRAFT, instructions).usedTokens;
+    measureContext(model, measured, NO_DRAFT, briefing).usedTokens;
   // A service that has refused the whole has counted only a part of it.
   const uncounted = history.messages.map(({ metadataJson: _counted, ...message }) => message);
   const tokensBefore = Math.max(measure(history), measure({ ...history, messages: uncounted }));
@@ -96,7 +97,7 @@ function readStrategy({ all }: SpaceSettings, window: number) {
 export async function makeRoom(
   daemon: AnswerParts,
   { session, chosen, signal }: Pick<Turn, 'session' | 'chosen' | 'signal'>,
-  instructions: string,
+  briefing: Briefing,
   room: number,
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
@@ -104,19 +105,24 @@ export async function makeRoom(
   const history = sessions.history(session);
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
-  const limit = Math.min(strategy.limit, room);
+  // What stands before the conversation can't be compacted.
+  const withoutBriefing = (tokens: number) => Math.max(0, tokens - briefing.tokens);
+  const limit = withoutBriefing(Math.min(strategy.limit, room));
+  const target = withoutBriefing(strategy.target);
   const compacted = history.compactions.at(-1);
-  let tokens = estimateTokens(instructions) + (compacted?.summaryTokens ?? 0);
+  let tokens = compacted?.summaryTokens ?? 0;
   // What a service has counted is exact, but it may have counted less than all of it.
-  let isFull = measureContext(model, history, NO_DRAFT, instructions).usedTokens > limit;
+  const earlier = { ...history, messages: history.messages.slice(0, -1) };
+  const counted = withoutBriefing(measureContext(model, earlier, NO_DRAFT, briefing).usedTokens);
+  let isFull = false;
   let turns = 0;
   let first: StoredMessage | undefined;
   let firstKept: StoredMessage | undefined;
   for (const message of history.messages.filter(({ seq }) => seq >= (compacted?.fromSeq ?? 0)).reverse()) {
     tokens += repeatMessage(attachments, session.sessionId, message, room)?.tokens ?? 0;
-    isFull ||= tokens > limit;
+    isFull ||= tokens > limit || (!first && counted + tokens > limit);
     // The latest turns stay as long as they leave half of the room.
-    const most = turns < strategy.keptTurns ? limit / 2 : Math.min(strategy.target, strategy.keptTokens);
+    const most = turns < strategy.keptTurns ? limit / 2 : Math.min(target, strategy.keptTokens);
     // The latest message is the one to be answered, however long it is.
     if (tokens > most) firstKept ??= first;
     if (isFull && firstKept) {

@@ -4,7 +4,7 @@ import { measureContext } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { MethodTable } from '../wire/method_table';
 import type { AnswerParts } from './answer_parts';
-import { describeTask } from './instructions';
+import { roomOf, writeBriefing } from './briefing';
 
 export const contextMethods: MethodTable<AnswerParts> = {
   async PreviewContextStats(daemon, request) {
@@ -13,13 +13,13 @@ export const contextMethods: MethodTable<AnswerParts> = {
     const { model: chosen } = chooseModel(daemon, request);
     await daemon.services.learnWindow(chosen, { isWanted: false });
     const model = daemon.services.fitWindow(chosen);
-    const instructions = session && !isScripted(model) ? describeTask(daemon, session) : undefined;
+    const briefing = session && !isScripted(model) ? writeBriefing(daemon, session, roomOf(model)) : null;
     const draft = {
       text: optionalText(request, 'userPrompt') ?? '',
       attachmentCount: textList(request, 'attachmentIds').length,
     };
     return {
-      ...measureContext(model, session && daemon.sessions.history(session), draft, instructions),
+      ...measureContext(model, session && daemon.sessions.history(session), draft, briefing),
       draftRevision: optionalNumber(request, 'draftRevision') ?? 0,
     };
   },

@@ -10,24 +10,18 @@ import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { type DocumentPart, insteadOf, tokensOfDocument } from './document_parts';
+import type { PicturePart } from './pictures';
+import { fitMaterial } from './reflection_material';
 import { repeatAnswer } from './repeated_answer';
+import { cutText } from './shared_room';
 
 const TOKENS_PER_PICTURE = 800;
 /** What all services take that take any. */
 const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 /** So much of a model's room goes to the files of one message; a log alone may be a hundred times as long. */
 const FILE_SHARE = 0.5;
-const MOST_CHARACTERS_PER_TOKEN = 4;
 
-type ContentPart =
-  { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string } | DocumentPart;
-
-/** The beginning of a text, as far as there is room for it. */
-function cutText(text: string, mostTokens: number): string {
-  const start = text.slice(0, mostTokens * MOST_CHARACTERS_PER_TOKEN);
-  const tokens = estimateTokens(start);
-  return tokens > mostTokens ? start.slice(0, (start.length * mostTokens) / tokens) : start;
-}
+type ContentPart = { type: 'text'; text: string } | PicturePart | DocumentPart;
 
 /** A file as a model can take it in; of one that it can't, the name. */
 function showFile(
@@ -46,7 +40,7 @@ function showFile(
   }
   const { name, mime_type: mediaType } = record;
   if (PICTURE_TYPES.test(mediaType)) {
-    return { type: 'image', image: bytes, mediaType };
+    return { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } };
   }
   if (isPdf(record)) {
     const { text, pages } = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
@@ -127,7 +121,8 @@ function repeatQuestion(
         ? show(file.attachmentId)
         : { type: 'text', text: `[${file.path}: ${file.problem}]` },
   );
-  const text: ContentPart[] = message.content.trim() === '' ? [] : [{ type: 'text', text: message.content }];
+  const said = fitMaterial(message.content, roomTokens * FILE_SHARE);
+  const text: ContentPart[] = said.trim() === '' ? [] : [{ type: 'text', text: said }];
   return [...attached, ...mentioned, ...text];
 }
 
@@ -190,6 +185,15 @@ export function repeatConversation(
   }
   // Some services refuse a conversation that begins with an answer.
   return { messages: repeated.slice(repeated.findIndex(({ role }) => role === 'user')), isWhole };
+}
+
+/** A message with no more of each of its texts. */
+export function cutMessage(message: ModelMessage, mostTokens: number): ModelMessage {
+  if (message.role !== 'user' || typeof message.content === 'string') return message;
+  const content = message.content.map((part) =>
+    part.type === 'text' ? { ...part, text: cutText(part.text, mostTokens) } : part,
+  );
+  return { ...message, content };
 }
 
 /** About how much of a model's room a conversation takes. */

@@ -1,8 +1,14 @@
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import { sum } from '../../shared/sum';
+import type { StoredMemory } from '../agents/agent_store';
+import { chooseMemories, countMemory, tellMemory } from '../agents/recalled_memories';
 import { inSystemLanguage } from '../common/language';
+import { estimateTokens } from '../models/context_usage';
+import type { LeftOut } from '../models/model_function';
 import type { SessionRecord } from '../sessions/session_records';
 import { documentsFor } from '../teams/known_documents';
 import type { AnswerParts } from './answer_parts';
+import { cutText, shareRoom } from './shared_room';
 
 const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
 You have no tools here beyond the functions that are offered to you: you cannot run commands, search the web or remind anybody. You have the files that came with the messages. Say so when you are asked for something that you cannot do, and help with words.`;
@@ -17,36 +23,91 @@ const ABOUT_FOLDER = `All members share a folder. Its files are read and written
 
 const ABOUT_DOCUMENTS = `Before you do something that one of these is about, read it with knowledge_read.`;
 
-const aboutAgent = () => `What follows is all that you could read of them; there is no function for that.
+const aboutAgent =
+  () => `What follows is all that you could read of them; there are functions only for what is said to be left out.
 When you are told to reflect, write all that you say and keep in ${inSystemLanguage({ zh: 'Chinese', en: 'English' })}, whatever the language of the instruction.`;
 
-/** More would leave small models no room for the conversation. */
-const MOST_MEMORIES = 100;
+/** What others have written keeps so much of the room, however long the rules for working are. */
+const LEAST_SHARE = 0.25;
 
 const section = (title: string, text = ''): string[] =>
   text.trim() === '' ? [] : [`## ${title}\n\n${text.trim()}`];
 
+interface Shown {
+  text: string;
+  /** A part is missing, and there is a function for it. */
+  leftOut?: 'profile' | 'memories' | 'documents';
+  memories?: readonly StoredMemory[];
+}
+
+/** What others have written; it may be too long for a model. */
+interface Material {
+  title: string;
+  /** In tokens. */
+  length: number;
+  show: (room: number) => Shown;
+}
+
+/** `rest` says how the model gets what is left out. */
+function longText(title: string, text = '', rest?: { leftOut: Shown['leftOut']; hint: string }): Material {
+  const length = estimateTokens(text);
+  const end = ['[The rest is left out.', ...(rest ? [rest.hint] : [])].join(' ');
+  return {
+    title,
+    length,
+    show: (room) =>
+      length <= room ? { text } : { text: `${cutText(text, room)}\n${end}]`, leftOut: rest?.leftOut },
+  };
+}
+
+/** Each line keeps its beginning, which names what it is about. */
+function longList(title: string, lines: readonly string[], before: readonly string[] = []): Material {
+  const lengths = lines.map((line) => estimateTokens(`${line}\n`));
+  const show = (room: number) => {
+    const shares = shareRoom(lengths, room);
+    const shown = lines.map((line, index) => {
+      const share = shares[index] ?? 0;
+      return share < (lengths[index] ?? 0) ? `${cutText(line, share)}…` : line;
+    });
+    return { text: lines.length > 0 ? [...before, ...shown].join('\n') : '' };
+  };
+  return { title, length: sum(lengths), show };
+}
+
+function memoryList(memories: readonly StoredMemory[]): Material {
+  const show = (room: number): Shown => {
+    const chosen = chooseMemories(memories, room);
+    const text = chosen.map(tellMemory).join('\n');
+    const missing = memories.length - chosen.length;
+    return missing === 0
+      ? { text, memories: chosen }
+      : {
+          text: `${text}\n[${missing} more are left out. agent_memory_list finds them.]`,
+          memories: chosen,
+          leftOut: 'memories',
+        };
+  };
+  return { title: 'Your memories', length: sum(memories.map(countMemory)), show };
+}
+
 /** Who the agent is, as the user has written it down. */
-function describeAgent(daemon: AnswerParts, agentId: string): string[] {
+function describeAgent(daemon: AnswerParts, agentId: string): (string | Material)[] {
   if (!daemon.agents.has(agentId)) return [];
   const { name, signature, desiredWork, systemPrompt, roleModels = [] } = daemon.agents.require(agentId);
-  const memories = daemon.agents.memoriesOf(agentId).slice(-MOST_MEMORIES);
+  const rest = { leftOut: 'profile', hint: 'agent_profile_read gives you all of it.' } as const;
   return [
     `# Your profile and memory\n\n${aboutAgent()}`,
-    ...section('Your name', name),
-    ...section('Your persona', systemPrompt),
-    ...section('Your motto', signature),
-    ...section('The work that you aspire to', desiredWork),
-    ...section('Your role models', roleModels.join(', ')),
-    ...section(
-      'Your memories',
-      memories.map(({ id, tier, content }) => `- ${id} (${tier}): ${content}`).join('\n'),
-    ),
+    longText('Your name', name, rest),
+    longText('Your persona', systemPrompt, rest),
+    longText('Your motto', signature, rest),
+    longText('The work that you aspire to', desiredWork, rest),
+    longText('Your role models', roleModels.join(', '), rest),
+    memoryList(daemon.agents.memoriesOf(agentId)),
   ];
 }
 
 /** The group that the session belongs to, the post in it, the other members and what they are to know. */
-function describeGroup(daemon: AnswerParts, session: SessionRecord): string[] {
+function describeGroup(daemon: AnswerParts, session: SessionRecord): (string | Material)[] {
   const post = daemon.teamWork.postOf(session);
   if (!post) return [];
   const { team, member } = post;
@@ -63,28 +124,52 @@ function describeGroup(daemon: AnswerParts, session: SessionRecord): string[] {
       ? section('How you work together', member.isLead ? ABOUT_LEADING : ABOUT_SERVING)
       : []),
     ...section('The shared folder', ABOUT_FOLDER),
-    ...(listed.length > 0
-      ? section('Documents of the group', [ABOUT_DOCUMENTS, ...documents].join('\n'))
-      : []),
+    longList('Documents of the group', documents, [ABOUT_DOCUMENTS]),
   ];
   return [
-    ...section('Your project group', [team.title, team.description].join('\n\n')),
-    ...section('Your post in it', [member.title, member.description].join('\n\n')),
-    ...section('The other members', colleagues.join('\n')),
+    longText('Your project group', [team.title, team.description].join('\n\n')),
+    longText('Your post in it', [member.title, member.description].join('\n\n')),
+    longList('The other members', colleagues),
     ...(post.isAtWork ? working : []),
     ...(daemon.teamSessions.connectorOf(session) ? section('Who speaks here', ABOUT_OUTSIDE) : []),
-    ...loaded.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
+    ...loaded.map(({ docId, title, contentMd }) => {
+      const hint = `knowledge_read gives you all of ${docId}.`;
+      return longText(
+        title ?? 'Knowledge',
+        contentMd,
+        post.isAtWork ? { leftOut: 'documents', hint } : undefined,
+      );
+    }),
   ];
 }
 
 /** What a model is told before the conversation begins. */
-export function describeTask(daemon: AnswerParts, session: SessionRecord): string {
+export interface Task {
+  instructions: string;
+  leftOut: LeftOut;
+  memories: readonly StoredMemory[];
+}
+
+/** As much of it as there is room for, in tokens. */
+export function describeTask(daemon: AnswerParts, session: SessionRecord, room: number): Task {
   const role = session.projectId === ASSISTANT_PROJECT_ID ? ['You are the assistant of the user.'] : [];
-  const about = [
+  const parts = [
     ...role,
     ABILITIES,
     ...describeAgent(daemon, session.projectId),
     ...describeGroup(daemon, session),
   ];
-  return about.join('\n\n');
+  const rules = sum(parts.map((part) => (typeof part === 'string' ? estimateTokens(part) : 0)));
+  const lengths = parts.map((part) => (typeof part === 'string' ? 0 : part.length));
+  const shares = shareRoom(lengths, Math.max(room - rules, room * LEAST_SHARE));
+  const shown = parts.map((part, index): Shown => {
+    if (typeof part === 'string') return { text: part };
+    const { text, ...rest } = part.show(shares[index] ?? 0);
+    return { ...rest, text: section(part.title, text).join('') };
+  });
+  return {
+    instructions: shown.flatMap(({ text }) => text || []).join('\n\n'),
+    leftOut: new Set(shown.flatMap(({ leftOut }) => leftOut ?? [])),
+    memories: shown.flatMap(({ memories = [] }) => memories),
+  };
 }

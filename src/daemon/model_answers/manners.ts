@@ -1,5 +1,5 @@
 import type { ModelMessage } from 'ai';
-import { hasOwnReason } from '../model_client/model_failure';
+import { hasOwnReason, outputLimitIn } from '../model_client/model_failure';
 import type {
   AnsweringProtocol,
   ModelReply,
@@ -9,6 +9,7 @@ import type {
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
 import { hasDocuments } from './document_parts';
+import { guessRefused, hasPictures, isAboutPictures } from './pictures';
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
@@ -20,8 +21,12 @@ export interface Manners {
   /** Instructions may stand before the conversation. */
   takesInstructions: boolean;
   seesPictures: boolean;
+  /** The ids of pictures that it won't take, though it sees others. */
+  refusedPictures: readonly string[];
   readsDocuments: boolean;
   takesFunctions: boolean;
+  /** What it lets a model write, where that has turned out to be less than it was asked for. */
+  mostOutputTokens: number | null;
   /** Tells, when it is asked, how many tokens an answer took. */
   countsTokens: boolean;
   /** How it wants calls repeated; false when it takes none that were made before. */
@@ -47,25 +52,14 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
     address: 0,
     takesInstructions: true,
     seesPictures: true,
+    refusedPictures: [],
     readsDocuments: true,
     takesFunctions: true,
+    mostOutputTokens: null,
     countsTokens: true,
     calls: { thoughts: 'latest', hasShortIds: false, isSigned: false, ...known },
     opening: guessOpening(modelId),
   };
-}
-
-export const hasPictures = (messages: readonly ModelMessage[]): boolean =>
-  messages.some(({ content }) => Array.isArray(content) && content.some(({ type }) => type === 'image'));
-
-export function withoutPictures(messages: readonly ModelMessage[]): ModelMessage[] {
-  return messages.map((message) => {
-    if (message.role !== 'user' || typeof message.content === 'string') return message;
-    const content = message.content.map((part) =>
-      part.type === 'image' ? { type: 'text' as const, text: '[A picture, which you cannot see]' } : part,
-    );
-    return { ...message, content };
-  });
 }
 
 type Refused = Extract<ServiceFailure, { kind: 'failed' }>;
@@ -89,6 +83,8 @@ interface Alternatives {
   /** What the model's name or list entry says that it speaks, and what its provider speaks by itself. */
   named: AnsweringProtocol;
   own: AnsweringProtocol;
+  /** The pictures that it is known to refuse. */
+  refusedPictures: readonly string[];
 }
 
 /** Some services answer unknown paths with a status of success. */
@@ -100,7 +96,7 @@ const isTurnedAway = (status: number | null) => status === 401 || status === 403
 export function listOtherManners(
   manners: Manners,
   reply: ModelReply,
-  { tunings, addresses, named, own }: Alternatives,
+  { tunings, addresses, named, own, refusedPictures }: Alternatives,
   { messages, functions }: Pick<ModelRequest, 'messages' | 'functions'>,
 ): Manners[] {
   if (reply.kind !== 'failed' || reply.hasSpoken) return [];
@@ -117,6 +113,8 @@ export function listOtherManners(
   if (manners.countsTokens && /stream_options|include_usage/i.test(detail)) {
     return [{ ...manners, countsTokens: false }];
   }
+  const mostOutputTokens = outputLimitIn(reply, manners.mostOutputTokens);
+  if (mostOutputTokens !== null) return [{ ...manners, mostOutputTokens }];
   const others: (Manners | false)[] = [];
   const isWithCalls = hasCalls(messages);
   const form = manners.calls && isWithCalls && changeCallForm(manners.calls, detail);
@@ -130,7 +128,9 @@ export function listOtherManners(
   if (/pdf|document|\bfiles?\b|media.?type|attachment/i.test(detail) && hasDocuments(messages)) {
     others.push({ ...manners, readsDocuments: false });
   }
-  if (/image|vision|visual|multi-?modal|modalit/i.test(detail) && hasPictures(messages)) {
+  if (isAboutPictures(status, detail) && hasPictures(messages)) {
+    const guesses = guessRefused(messages, detail, manners.refusedPictures, refusedPictures);
+    others.push(...guesses.map((guess) => ({ ...manners, refusedPictures: guess })));
     others.push({ ...manners, seesPictures: false });
   }
   const withoutFunctions = functions.length > 0 && { ...manners, takesFunctions: false };

@@ -9,18 +9,19 @@ import { Refusal } from '../common/refusal';
 import { describeFailure, describeShortfall } from '../model_client/model_failure';
 import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
-import { estimateTokens } from '../models/context_usage';
 import type { ModelFunction } from '../models/model_function';
 import { type CatalogModel, isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
+import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
+import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
 import { countTokens, describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
-import { describeTask } from './instructions';
-import { modelFunctions } from './model_functions';
 import { withoutCalls } from './repeated_answer';
+import type { Question } from './service_calls';
 import { showLife } from './signs_of_life';
+import { fitSteps } from './steps_so_far';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 40;
@@ -40,15 +41,21 @@ function pickDeclared({ parameters }: FunctionOffer, input: JsonRecord): JsonRec
 /** In tokens: every model has room for so much, so nobody has to be asked. */
 const SMALLEST_WINDOW = 2048;
 
+/** The conversation gets so much of the room, however long the instructions are. */
+const LEAST_SHARE = 0.25;
+
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
-  private readonly instructions: string;
-  private readonly functions: readonly ModelFunction<AnswerParts>[];
-  private messages: ModelMessage[] = [];
+  private briefing: Briefing;
+  /** The conversation up to the message that is being answered. */
+  private earlier: readonly ModelMessage[] = [];
+  /** What the model has said and called since. */
+  private steps: readonly ModelMessage[] = [];
+  private hasRecalled = false;
   private hasLeftOut = false;
   /** What the models can take beside their answer, in tokens. */
-  private room = 0;
+  private room = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly daemon: AnswerParts,
@@ -58,8 +65,7 @@ export class ModelAnswers {
   ) {
     const { session } = turn;
     this.candidates = [chosen, ...chosen.fallbacks];
-    this.instructions = describeTask(daemon, session);
-    this.functions = modelFunctions.filter((candidate) => candidate.isOffered(daemon, session));
+    this.briefing = writeBriefing(daemon, session, this.room);
   }
 
   /** Answers the latest message of the session, which is the given one. */
@@ -73,9 +79,9 @@ export class ModelAnswers {
       const reply = await this.ask(message);
       if (!reply) return;
       const { shortfall } = reply;
-      this.messages.push(...reply.messages);
+      this.steps = [...this.steps, ...reply.messages];
       const content = await this.runFunctions(reply.calls, languageOf(message.text));
-      if (content.length > 0) this.messages.push({ role: 'tool', content });
+      if (content.length > 0) this.steps = [...this.steps, { role: 'tool', content }];
       // Calls that nobody could read have been answered as such, and the model may try again.
       const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool' || shortfall === 'garbled';
       const isOver = content.length === 0 && !hasUnreadCalls;
@@ -97,34 +103,58 @@ export class ModelAnswers {
     const { session, signal } = this.turn;
     const { messages: stored } = sessions.history(session);
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
-    if (this.messages.length === 0) {
-      const instructed = estimateTokens(this.instructions);
+    if (this.earlier.length === 0) {
       const whole = repeatConversation(
         attachments,
         session.sessionId,
         sessions.history(session),
         SMALLEST_WINDOW,
       );
-      if (!whole.isWhole || countTokens(whole.messages) + instructed > SMALLEST_WINDOW) {
+      if (!whole.isWhole || countTokens(whole.messages) + this.briefing.tokens > SMALLEST_WINDOW) {
         await showLife(this.turn, this.learnWindows());
       }
       // Each of them may have to answer.
-      const rooms = this.candidates.map(({ model }) => {
-        const { maxContextTokens, maxOutputTokens } = this.daemon.services.fitWindow(model);
-        return maxContextTokens - maxOutputTokens;
-      });
-      this.room = Math.min(...rooms);
-      await this.makeRoom(this.room);
-      const history = sessions.history(session);
-      const repeated = repeatConversation(attachments, session.sessionId, history, this.room - instructed);
-      const { messages, isWhole } = repeated;
-      if (!isWhole) this.noteLeftOut();
-      this.messages = this.functions.length > 0 ? messages : withoutCalls(messages);
+      const rooms = this.candidates.map(({ model }) => roomOf(this.daemon.services.fitWindow(model)));
+      this.takeRoom(Math.min(...rooms));
+      await this.makeRoom();
+      this.repeatEarlier();
       return;
     }
     const latest = sessions.history(session).messages.at(-1);
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
-    if (next) this.messages.push(...next.messages);
+    this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
+    this.steps = [];
+  }
+
+  private takeRoom(room: number): void {
+    this.room = room;
+    this.briefing = writeBriefing(this.daemon, this.turn.session, room);
+  }
+
+  /** The conversation as far back as there is room for it, beside what this answer has come to. */
+  private repeatEarlier(): void {
+    const { attachments, sessions } = this.daemon;
+    const { session } = this.turn;
+    // A very small model has rules of half its length.
+    const room = Math.max(this.room - this.briefing.tokens, this.room * LEAST_SHARE);
+    this.steps = fitSteps(this.steps, room / 2);
+    const left = room - countTokens(this.steps);
+    const history = sessions.history(session);
+    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, history, left);
+    if (!isWhole) this.noteLeftOut();
+    this.earlier = this.briefing.functions.length > 0 ? messages : withoutCalls(messages);
+  }
+
+  /** What the model is given now. */
+  private get reading() {
+    const { instructions, functions } = this.briefing;
+    return { instructions, functions, messages: [...this.earlier, ...this.steps] };
+  }
+
+  private shorten(mostTokens: number) {
+    this.takeRoom(mostTokens);
+    this.repeatEarlier();
+    return this.reading;
   }
 
   /** Only the first model is about to answer. */
@@ -142,21 +172,25 @@ export class ModelAnswers {
     const latest = this.daemon.sessions.history(this.turn.session).messages.at(-1);
     for (const file of latest ? mentionedFilesOf(latest) : []) {
       if ('attachmentId' in file) continue;
-      const { path, problem } = file;
-      await this.voice.useTool({
-        name: 'file.read',
-        arguments: { path },
-        result: null,
-        error: problem,
-        durationMs: 0,
-      });
+      await this.showUnread(file.path, file.problem);
     }
   }
 
-  private async makeRoom(room: number): Promise<void> {
-    const { daemon, turn, instructions } = this;
+  /** A file that the model had to do without. */
+  private async showUnread(path: string, error: string): Promise<void> {
+    await this.voice.useTool({
+      name: 'file.read',
+      arguments: { path },
+      result: null,
+      error,
+      durationMs: 0,
+    });
+  }
+
+  private async makeRoom(): Promise<void> {
+    const { daemon, turn, briefing, room } = this;
     try {
-      const compaction = await showLife(turn, makeRoom(daemon, turn, instructions, room));
+      const compaction = await showLife(turn, makeRoom(daemon, turn, briefing, room));
       if (!compaction) return;
       const { tokensBefore, tokensAfter } = compaction;
       await turn.emit('context_compacted', { tokensBefore, tokensAfter });
@@ -187,19 +221,15 @@ export class ModelAnswers {
         await this.followScript(message);
         return null;
       }
-      const { instructions, messages, functions } = this;
-      turn.sent = { instructions, functions, messages: messages.map(describeSent) };
-      const question = {
-        instructions,
-        messages,
-        functions,
+      if (this.briefing.tokens + countTokens(this.reading.messages) > this.room) this.repeatEarlier();
+      const question: Question = {
+        ...this.reading,
         retries: next ? 0 : 1,
         signal: turn.signal,
-        noteShortened: (kept: readonly ModelMessage[]) => {
-          this.messages = [...kept];
-          this.noteLeftOut();
-        },
+        shorten: (mostTokens) => this.shorten(mostTokens),
+        noteRefusedPictures: (names, reason) => this.showRefusedPictures(names, reason),
       };
+      this.noteSent();
       const reply = await this.countCall(
         candidate.model,
         showLife(
@@ -207,7 +237,9 @@ export class ModelAnswers {
           this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
         ),
       );
+      this.noteSent();
       if (reply.kind === 'answered') {
+        this.noteRecalled();
         if (reply.misread) turn.noteThoughts(reply.misread);
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
@@ -224,6 +256,21 @@ export class ModelAnswers {
     return this.turn.parts.every(
       (part) => part.type === 'reasoning' || (part.type === 'text' && part.text.trim() === ''),
     );
+  }
+
+  private noteSent(): void {
+    const { messages, ...told } = this.reading;
+    this.turn.sent = { ...told, messages: messages.map(describeSent) };
+  }
+
+  /** Once for each turn, however many answers it takes. */
+  private noteRecalled(): void {
+    if (!this.hasRecalled) followUp(() => this.daemon.agents.noteRecalled(this.briefing.memories));
+    this.hasRecalled = true;
+  }
+
+  private async showRefusedPictures(names: readonly string[], reason: string): Promise<void> {
+    for (const path of names) await this.showUnread(path, reason);
   }
 
   /** Also where nobody waits for the reply any more. */
@@ -275,7 +322,7 @@ export class ModelAnswers {
   }
 
   private find({ name }: FunctionCall): ModelFunction<AnswerParts> | undefined {
-    return this.functions.find((candidate) => candidate.name === name);
+    return this.briefing.functions.find((candidate) => candidate.name === name);
   }
 
   private async runFunction(call: FunctionCall, language: Language): Promise<ToolResultPart> {

@@ -1,8 +1,7 @@
-import type { ModelMessage } from 'ai';
 import type { ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
-import { causeOf, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
+import { causeOf, contextLimitIn, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
 import {
   ANSWERING_PROTOCOLS,
   type AnsweringProtocol,
@@ -14,37 +13,32 @@ import {
 import { repeatCalls, sentAlongWith, signAnswer } from '../model_client/repeated_calls';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
-import { estimateTokens } from '../models/context_usage';
+import { countTold, estimateTokens } from '../models/context_usage';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
 import { askWindow } from '../providers/ask_window';
 import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
 import { addressesOf } from '../providers/test_provider';
+import { NO_FUNCTIONS } from './briefing';
 import { countTokens } from './conversation';
 import { withoutDocuments } from './document_parts';
-import {
-  chooseReason,
-  firstManners,
-  hasPictures,
-  listOtherManners,
-  type Manners,
-  withoutPictures,
-} from './manners';
+import { chooseReason, firstManners, listOtherManners, type Manners } from './manners';
+import { hasPictures, isAboutPictures, listPictures, withoutPictures } from './pictures';
 import { tellCalls, withoutCalls } from './repeated_answer';
 import { takeTurns, withInstructions } from './turn_order';
 
-interface Question
-  extends Pick<ModelRequest, 'instructions' | 'messages' | 'functions' | 'retries' | 'signal'> {
-  /** Learns which messages are left when the service had no room for all of them. */
-  noteShortened?: (messages: readonly ModelMessage[]) => void;
+/** What a model is to read. */
+type Reading = Pick<ModelRequest, 'instructions' | 'messages' | 'functions'>;
+
+export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'signal'> {
+  /** The same in about so many tokens, for a service that had no room for all of it. */
+  shorten: (mostTokens: number) => Reading;
+  /** Learns which pictures the service won't take, and why, before the answer begins. */
+  noteRefusedPictures?: (names: readonly string[], reason: string) => Promise<void>;
 }
 
-/** The later half of a conversation, from one of the user's messages on; null when there is no such half. */
-function shorten(messages: readonly ModelMessage[]): readonly ModelMessage[] | null {
-  const start = messages.findIndex(({ role }, index) => role === 'user' && index >= messages.length / 2);
-  return start > 0 ? messages.slice(start) : null;
-}
+const countReading = ({ messages, ...told }: Reading): number => countTokens(messages) + countTold(told);
 
 /** Some services repeat the key that they refuse. */
 function hideKey(reply: ModelReply, key: string | null): ModelReply {
@@ -61,10 +55,8 @@ function limitOutput(model: CatalogModel, givenTokens: number): number | null {
 
 const nameOf = ({ providerInstanceId, modelId }: ModelIdentity): string => `${providerInstanceId}/${modelId}`;
 
-/** The user has to learn why a lead hands out no work, and a member writes no file. */
-const NO_FUNCTIONS = `
-
-Your model can call none of the functions that are spoken of here, so don't act as if you had: where one is needed, say that another model has to be chosen.`;
+/** Nothing is left of a conversation that is cut to less. */
+const FEWEST_TOKENS = 10;
 
 /** Previews want to know with every change of a draft. */
 const WINDOW_PERIOD_MS = 10_000;
@@ -143,23 +135,26 @@ export class ServiceCalls {
     let manners = first;
     const tried = new Set([JSON.stringify(manners)]);
     const maker = nameOf(model);
-    let { messages } = question;
+    let reading: Reading = question;
+    /** What the service has no room for: the conversation is tried in ever smaller parts. */
+    let most = Number.POSITIVE_INFINITY;
     const refusals: ServiceFailure[] = [];
     let misses = 0;
+    let pictureReason = '';
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
       const { protocol, tuning, address, takesInstructions, takesFunctions, calls } = manners;
       const tunings = listTunings(protocol, candidate);
-      const { functions } = question;
+      const { messages, functions } = reading;
       const isWithoutFunctions = !takesFunctions && functions.length > 0;
-      const instructions = question.instructions + (isWithoutFunctions ? NO_FUNCTIONS : '');
+      const instructions = reading.instructions + (isWithoutFunctions ? NO_FUNCTIONS : '');
       const known = !takesFunctions ? withoutCalls(messages) : calls ? messages : tellCalls(messages);
       // Most services behind this protocol pass over what they don't take, without a word.
       const readsDocuments =
         manners.readsDocuments && (protocol !== 'openai-compatible' || model.readsDocuments === true);
       const read = readsDocuments ? known : withoutDocuments(known);
-      const seen = manners.seesPictures ? read : withoutPictures(read);
+      const seen = withoutPictures(read, manners.seesPictures ? manners.refusedPictures : 'all');
       const turns = takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions);
       const request: ModelRequest = {
         ...question,
@@ -172,10 +167,29 @@ export class ServiceCalls {
         tuning: tunings[tuning] ?? tunings[0],
         countsTokens: manners.countsTokens,
         opening: manners.opening,
-        mostOutputTokens: limitOutput(model, countTokens(turns) + estimateTokens(instructions)),
+        mostOutputTokens:
+          manners.mostOutputTokens ??
+          (protocol === 'anthropic'
+            ? limitOutput(model, countTokens(turns) + estimateTokens(instructions))
+            : null),
       };
-      const reply = hideKey(await askModel(request, hear), key);
+      const tellRefused = async () => {
+        const isNew = ({ id }: { id: string }) =>
+          manners.refusedPictures.includes(id) && !first.refusedPictures.includes(id);
+        const names = listPictures(messages)
+          .filter(isNew)
+          .map(({ name }) => name);
+        if (names.length > 0 && pictureReason !== '')
+          await question.noteRefusedPictures?.(names, pictureReason);
+        pictureReason = '';
+      };
+      const passOn: HearPiece = async (type, text) => {
+        await tellRefused();
+        return hear(type, text);
+      };
+      const reply = hideKey(await askModel(request, passOn), key);
       if (reply.kind === 'answered') {
+        await tellRefused();
         // It may have been a single file that was too large, or one of the calls.
         const usual = {
           seesPictures: true,
@@ -188,15 +202,20 @@ export class ServiceCalls {
         const made = reply.calls.map((call) => ({ ...call, sentAlong: sentAlongWith(answer, call.callId) }));
         return { ...reply, messages: answer, calls: made };
       }
-      if (causeOf(reply) === 'tooLong' && !reply.hasSpoken) {
-        const shorter = shorten(messages);
-        if (!shorter) return reply;
+      const { status, detail } = reply.kind === 'failed' ? reply : { status: null, detail: '' };
+      const isAboutPicture = hasPictures(seen) && isAboutPictures(status, detail);
+      if (isAboutPicture) pictureReason = detail;
+      if (causeOf(reply) === 'tooLong' && !reply.hasSpoken && !isAboutPicture) {
+        const refused = countReading(reading);
+        const limit = Math.min(contextLimitIn(detail) ?? refused, refused);
         // Few services tell how much room their models have.
-        if (!hasPictures(messages)) {
-          this.providers.windows.noteRefused(model, countTokens(messages) + estimateTokens(instructions));
+        if (!hasPictures(messages)) this.providers.windows.noteRefused(model, limit);
+        most = Math.min(most, limit < refused ? limit * 1.5 : refused);
+        while (countReading(reading) >= refused && most > FEWEST_TOKENS) {
+          most /= 2;
+          reading = question.shorten(most);
         }
-        messages = shorter;
-        question.noteShortened?.(messages);
+        if (countReading(reading) >= refused) return reply;
         continue;
       }
       if (isUnreadableCall(reply) && misses < MOST_MISSES) {
@@ -204,7 +223,14 @@ export class ServiceCalls {
         continue;
       }
       refusals.push(reply);
-      const alternatives = { tunings: tunings.length, addresses: addresses.length, named, own };
+      const { refusedPictures } = first;
+      const alternatives = {
+        tunings: tunings.length,
+        addresses: addresses.length,
+        named,
+        own,
+        refusedPictures,
+      };
       const others = listOtherManners(manners, reply, alternatives, { ...question, messages });
       const next = others.find((other) => !tried.has(JSON.stringify(other)));
       if (!next) return chooseReason(refusals, reply);

@@ -1,3 +1,4 @@
+import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
@@ -6,14 +7,21 @@ import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
-import { readDocuments, repeatConversation } from './conversation';
+import { roomOf } from './briefing';
+import { cutMessage, readDocuments, repeatConversation } from './conversation';
 import { withoutCalls } from './repeated_answer';
+import type { Question } from './service_calls';
+import { cutText } from './shared_room';
 
 /** A small computer reads a long conversation for minutes. */
 const TIME_LIMIT_MS = 15 * 60_000;
 
 const INSTRUCTIONS = `Summarise the conversation for yourself: from now on you will have your summary in place of it.
 Keep what was decided, found out and promised, names, numbers and open questions. Write in the language of the conversation, and write nothing but the summary.`;
+
+/** A summary as long as the model's window would leave the conversation no room to go on. */
+const SUMMARY_SHARE = 0.15;
+const MOST_WORDS = 1000;
 
 /** The model that the session's next message would most likely go to. */
 export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord): ChosenModel {
@@ -48,27 +56,36 @@ export async function summarise(
 ): Promise<string | null> {
   const { model } = chosen;
   if (isScripted(model)) return null;
-  const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
-  const { maxContextTokens, maxOutputTokens } = daemon.services.fitWindow(model);
-  const room = maxContextTokens - maxOutputTokens - estimateTokens(instructions);
+  const window = roomOf(daemon.services.fitWindow(model));
+  const longest = window * SUMMARY_SHARE;
+  const instructions = [
+    INSTRUCTIONS,
+    `Write ${Math.floor(Math.min(MOST_WORDS, longest / 2))} words at most.`,
+    ...(focus === null ? [] : [`Above all keep this: ${focus}`]),
+  ].join('\n');
   const ending = signal ?? AbortSignal.timeout(TIME_LIMIT_MS);
   await readDocuments(daemon.attachments, session.sessionId, history.messages, ending);
-  const repeated = repeatConversation(daemon.attachments, session.sessionId, history, room);
+  /** The conversation as far back as there is room for it, with the question. */
+  const ask = (room: number): ModelMessage[] => {
+    const left = room - estimateTokens(instructions);
+    const { messages } = repeatConversation(daemon.attachments, session.sessionId, history, left);
+    // A single message may have been too long to be answered.
+    const cut = withoutCalls(messages).map((message) => cutMessage(message, left));
+    return [...cut, { role: 'user', content: 'Write the summary now.' }];
+  };
   let summary = '';
-  const question = {
+  const question: Question = {
     instructions,
-    messages: [
-      ...withoutCalls(repeated.messages),
-      { role: 'user' as const, content: 'Write the summary now.' },
-    ],
+    messages: ask(window),
     functions: [],
+    shorten: (room) => ({ instructions, messages: ask(room), functions: [] }),
     retries: 1,
     signal: ending,
   };
   const reply = await daemon.services.ask(chosen, question, async (type, text) => {
     if (type === 'text') summary += text;
   });
-  if (reply.kind === 'answered' && summary.trim() !== '') return summary.trim();
+  if (reply.kind === 'answered' && summary.trim() !== '') return cutText(summary.trim(), longest);
   const names = { provider: model.providerInstanceId, model: model.modelId };
   const failure = reply.kind === 'answered' ? { kind: 'cut' as const, hasSpoken: false } : reply;
   throw new Refusal('unavailable', describeFailure(failure, names));

@@ -109,8 +109,8 @@ function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
 }
 
 /** Nothing but the library's own limit for models that it doesn't know would hold where the service says nothing. */
-function limitOutput({ protocol, tuning, mostOutputTokens }: ModelRequest): number | undefined {
-  if (protocol !== 'anthropic' || mostOutputTokens === null) return undefined;
+function limitOutput({ tuning, mostOutputTokens }: ModelRequest): number | undefined {
+  if (mostOutputTokens === null) return undefined;
   // The library adds what the model may think.
   const { budgetTokens } = recordOf(tuning.anthropic?.thinking);
   return mostOutputTokens - (typeof budgetTokens === 'number' ? budgetTokens : 0);

@@ -17,8 +17,8 @@ const words: Readonly<Record<FailureCause, Wording>> = {
     en: 'The account at {provider} has run out of credit or quota.',
   },
   tooLong: {
-    zh: '对话超出了模型 {model} 的长度上限。请压缩或清空上下文，或者换一个更大的模型。',
-    en: 'The conversation is too long for the model {model}. Compact or clear its context, or choose a model with more room.',
+    zh: '消息本身超出了模型 {model} 的长度上限。请缩短消息，或者换一个更大的模型。',
+    en: 'The message itself is too long for the model {model}. Shorten it, or choose a model with more room.',
   },
   model: { zh: '{provider} 没有模型 {model}。', en: '{provider} has no model {model}.' },
   busy: {
@@ -55,12 +55,40 @@ const patterns = {
   model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
 
+const ABOUT_OUTPUT =
+  /\bmax_?(\w+_)?tokens\W{1,5}(\d+ ?>|is too|must|should|cannot|exceeds)|(output|completion) tokens.{0,40}(exceed|maximum|at most)|(exceed|maximum|at most).{0,40}(output|completion) tokens|range of max_\w*tokens/i;
+const FEWEST_OUTPUT_TOKENS = 256;
+/** Every service lets its models write so much. */
+const USUAL_OUTPUT_TOKENS = 4096;
+
+/** How much a service lets a model write, when it was asked for more; null when it has refused for something else. */
+export function outputLimitIn(failure: ServiceFailure, asked: number | null): number | null {
+  if (failure.kind !== 'failed' || !ABOUT_OUTPUT.test(failure.detail)) return null;
+  const numbers = (failure.detail.match(/\b\d[\d,]*\b/g) ?? [])
+    .map((number) => Number(number.replaceAll(',', '')))
+    .filter((number) => number >= FEWEST_OUTPUT_TOKENS);
+  const told = numbers.length > 0 ? Math.min(...numbers) : USUAL_OUTPUT_TOKENS;
+  const limit = asked === null ? told : Math.min(told, Math.floor(asked / 2));
+  return limit >= FEWEST_OUTPUT_TOKENS ? limit : null;
+}
+
+/** How much a model has room for, as far as the refusal of a longer conversation says it. */
+export function contextLimitIn(detail: string): number | null {
+  const [, told] =
+    /(?:context (?:length|window|size|limit)|maximum(?: number of)?(?: tokens)?(?: allowed)?|n_ctx)\D{0,12}(\d[\d,]{2,})/i.exec(
+      detail,
+    ) ?? [];
+  return told ? Number(told.replaceAll(',', '')) : null;
+}
+
 /** What went wrong, as far as the service's status and words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
   const { status, detail } = failure;
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
-  if (status === 413 || patterns.tooLong.test(detail)) return 'tooLong';
+  // The conversation isn't to blame where the model was only to write less.
+  const isTooLong = (status === 413 || patterns.tooLong.test(detail)) && !ABOUT_OUTPUT.test(detail);
+  if (isTooLong) return 'tooLong';
   if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
   if (status === 429 || status === 529 || patterns.busy.test(detail)) return 'busy';
   // A local server that still loads its model answers so.

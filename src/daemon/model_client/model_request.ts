@@ -35,7 +35,7 @@ export interface ModelRequest {
   countsTokens: boolean;
   /** How the answer begins where the thoughts stand in its text. */
   opening: Opening;
-  /** What the service allows; null where it doesn't say. */
+  /** Asks for no longer answer; null leaves that to the service. */
   mostOutputTokens: number | null;
   /** How often a service that is busy or broken is asked again. */
   retries: number;

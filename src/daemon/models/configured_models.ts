@@ -53,8 +53,8 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
     return modelObjects.map((model): CatalogModel => {
       const wireProtocol = model.protocol ?? model.wireProtocol ?? protocols[0] ?? 'openai-compatible';
       const obstacle = findObstacle(provider, wireProtocol, model);
-      const maxContextTokens =
-        readContextTokens(model) ?? (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
+      const listedTokens = readContextTokens(model);
+      const guessedTokens = isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS;
       const mostOutputTokens = readOutputTokens(model);
       return {
         providerInstanceId: name,
@@ -62,7 +62,8 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
         wireProtocol,
         displayName: model.displayName ?? model.id,
         category: model.category || 'text',
-        ...shareWindow(maxContextTokens, mostOutputTokens ?? UNKNOWN_OUTPUT_TOKENS),
+        ...shareWindow(listedTokens ?? guessedTokens, mostOutputTokens ?? UNKNOWN_OUTPUT_TOKENS),
+        ...(listedTokens === undefined && { windowGuess: isHere ? 'nearby' : 'remote' }),
         readsDocuments: listOf(recordOf(model.architecture).input_modalities).includes('file'),
         ...(mostOutputTokens !== undefined && { mostOutputTokens }),
         isRuntimeAvailable: obstacle === null,

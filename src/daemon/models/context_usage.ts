@@ -1,6 +1,7 @@
 import { parseRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
 import { sum } from '../../shared/sum';
+import type { FunctionOffer } from '../model_client/model_request';
 import type { CatalogModel } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 
@@ -14,6 +15,22 @@ export function estimateTokens(text: string): number {
   const wide = text.match(CJK_CHARACTERS)?.length ?? 0;
   return wide + Math.ceil((text.length - wide) / 4);
 }
+
+/** What a model is given beside the conversation. */
+interface Told {
+  instructions: string;
+  functions: readonly FunctionOffer[];
+}
+
+export const countFunctions = (functions: readonly FunctionOffer[]): number =>
+  sum(
+    functions.map(({ name, description, parameters }) =>
+      estimateTokens(`${name}${description}${JSON.stringify(parameters)}`),
+    ),
+  );
+
+export const countTold = ({ instructions, functions }: Told): number =>
+  estimateTokens(instructions) + countFunctions(functions);
 
 function toolTokens(message: StoredMessage): number {
   const texts = (message.orderedParts ?? []).map((part) =>
@@ -60,7 +77,7 @@ export function measureContext(
   model: CatalogModel,
   history: SessionHistory | null,
   draft: Draft,
-  instructions?: string,
+  told?: Told | null,
 ): ContextStats & { usedTokens: number } {
   const compaction = history?.compactions.at(-1);
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
@@ -68,7 +85,7 @@ export function measureContext(
     sum(list.map((message) => estimateTokens(message.content)));
   const drafted = estimateTokens(draft.text) + draft.attachmentCount * TOKENS_PER_ATTACHMENT;
   const shares = {
-    system: instructions === undefined ? SCRIPT_INSTRUCTION_TOKENS : estimateTokens(instructions),
+    system: told ? countTold(told) : SCRIPT_INSTRUCTION_TOKENS,
     currentUser: estimateTokens(draft.text),
     tools: sum(messages.map(toolTokens)),
     history: (compaction?.summaryTokens ?? 0) + textTokens(messages),
@@ -79,6 +96,7 @@ export function measureContext(
   const counts = counted ? fitShares(shares, counted.tokens + textTokens(counted.since) + drafted) : shares;
   return {
     capacityTokens: model.maxContextTokens,
+    ...(model.windowGuess && { isCapacityAssumed: true }),
     usedTokens: sum(Object.values(counts)),
     reservedOutputTokens: model.maxOutputTokens,
     breakdown: Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, { count }])),

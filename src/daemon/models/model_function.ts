@@ -14,11 +14,14 @@ export interface Proposal {
   run: () => Answer;
 }
 
+/** Of what the instructions of a model had no room for all, so that it can look up the rest. */
+export type LeftOut = ReadonlySet<'profile' | 'memories' | 'documents'>;
+
 interface OfferedFunction<Parts> extends FunctionOffer {
   /** The tool's name, which clients know; services take no dots in that of a function. */
   toolName: string;
   /** Whether the models that answer in this session are told of it. */
-  isOffered: (daemon: Parts, session: SessionRecord) => boolean;
+  isOffered: (daemon: Parts, session: SessionRecord, leftOut: LeftOut) => boolean;
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
   /** What it changes tells the agent what to do in later conversations. Strangers may not do that unseen. */

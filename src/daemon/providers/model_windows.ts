@@ -3,6 +3,9 @@ import type { CatalogModel } from './scripted_models';
 /** No more than this part of the window is kept free for the answer. */
 const OUTPUT_SHARE = 0.25;
 
+/** Whoever runs a model may have given it more room by then. */
+const REFUSAL_HOLDS_MS = 60 * 60_000;
+
 /** How much of a window is for the conversation and how much of it is kept free for the answer. */
 export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) => ({
   maxContextTokens,
@@ -13,26 +16,56 @@ type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
 const keyOf = ({ providerInstanceId, modelId }: ModelName): string => `${providerInstanceId}/${modelId}`;
 
+interface Refusal {
+  /** The size of a request that was too long for the model. */
+  tokens: number;
+  at: number;
+  /** What the service had told by then. */
+  told: number | undefined;
+}
+
 /** How much room models have, as far as their services have told or shown since the daemon began. */
 export class ModelWindows {
   private readonly told = new Map<string, number>();
-  /** The sizes of requests that were too long for their models. */
-  private readonly refused = new Map<string, number>();
+  private readonly refusals = new Map<string, Refusal>();
+
+  /** `getUsual` is what the user takes for the size of a model whose service doesn't tell; null leaves it to a guess. */
+  constructor(
+    private readonly getUsual: (guess: 'nearby' | 'remote') => number | null = () => null,
+    private readonly now: () => number = () => performance.now(),
+  ) {}
 
   fit(model: CatalogModel): CatalogModel {
     const key = keyOf(model);
-    const told = this.told.get(key) ?? model.maxContextTokens;
-    const window = Math.min(told, this.refused.get(key) ?? told);
-    return window === model.maxContextTokens
-      ? model
-      : { ...model, ...shareWindow(window, model.maxOutputTokens) };
+    const told = this.told.get(key);
+    const refused = this.refusedTokens(key);
+    const { windowGuess, ...known } = model;
+    const usual = (windowGuess && this.getUsual(windowGuess)) ?? model.maxContextTokens;
+    const window = Math.min(told ?? usual, refused);
+    const isGuessed = told === undefined && refused === Number.POSITIVE_INFINITY;
+    return {
+      ...(isGuessed ? model : known),
+      ...(window !== model.maxContextTokens && shareWindow(window, model.maxOutputTokens)),
+    };
   }
 
   noteTold(model: ModelName, tokens: number): void {
-    this.told.set(keyOf(model), tokens);
+    const key = keyOf(model);
+    const refusal = this.refusals.get(key);
+    // Many services tell what a model could take, and refuse at what it has been loaded with.
+    if (refusal && tokens > (refusal.told ?? refusal.tokens)) this.refusals.delete(key);
+    this.told.set(key, tokens);
   }
 
   noteRefused(model: ModelName, tokens: number): void {
-    this.refused.set(keyOf(model), tokens);
+    const key = keyOf(model);
+    const least = Math.min(tokens, this.refusedTokens(key));
+    this.refusals.set(key, { tokens: least, at: this.now(), told: this.told.get(key) });
+  }
+
+  private refusedTokens(key: string): number {
+    const refusal = this.refusals.get(key);
+    const holds = refusal !== undefined && this.now() - refusal.at < REFUSAL_HOLDS_MS;
+    return holds ? refusal.tokens : Number.POSITIVE_INFINITY;
   }
 }

@@ -47,7 +47,6 @@ const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => (
 
 /** The configured providers, in the file where the client keeps them too while no daemon runs. */
 export class ProviderStore {
-  readonly windows = new ModelWindows();
   private readonly path: string;
 
   constructor(
@@ -56,6 +55,7 @@ export class ProviderStore {
     private readonly onChange: (before: readonly StoredProvider[]) => void,
     /** Runs when a provider has got another name. */
     private readonly onRename: (from: string, to: string) => void,
+    readonly windows = new ModelWindows(),
   ) {
     this.path = join(dataDir, 'plugin', 'datas', CORE_EXTENSION_ID, 'config.json');
   }

@@ -4,6 +4,8 @@ export interface CatalogModel extends ModelIdentity {
   displayName: string;
   category: string;
   maxContextTokens: number;
+  /** Its service doesn't tell that size; models on this computer mostly have less. */
+  windowGuess?: 'nearby' | 'remote';
   /** Kept free for the answer. */
   maxOutputTokens: number;
   /** What the model's service lets it write, where it says so. */

@@ -20,6 +20,7 @@ import { followFirstModel } from '../models/first_model';
 import { ProjectEvents } from '../projects/project_events';
 import type { ProjectFolders } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
+import { ModelWindows } from '../providers/model_windows';
 import { ProviderStore } from '../providers/provider_store';
 import { EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import { QueueService } from '../queue/queue_service';
@@ -125,6 +126,7 @@ export class Daemon {
         this.settings.renameProvider(from, to);
         this.agents.renameProvider(from, to);
       },
+      new ModelWindows((guess) => this.settings.usualWindowTokens(guess)),
     );
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);

@@ -1,7 +1,9 @@
 import { join } from 'node:path';
 import type { CategorySettings } from '../../shared/api/category_settings';
+import { USUAL_WINDOW_TOKENS } from '../../shared/api/context_strategy';
 import { everyMember } from '../../shared/api/every_member';
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { numberOrNull } from '../../shared/api/json_value';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
 import { SPACE_SETTINGS_MEMBERS } from '../../shared/api/space_settings';
 import { inSystemLanguage } from '../common/language';
@@ -122,6 +124,13 @@ export class SpaceSettings {
   grantFreedom(): () => boolean {
     const { approvesEverything, withdrawals } = this;
     return () => approvesEverything && withdrawals === this.withdrawals;
+  }
+
+  /** What the user takes for the window of a model whose service doesn't tell it; null leaves it to a guess. */
+  usualWindowTokens(guess: 'nearby' | 'remote'): number | null {
+    const tokens = numberOrNull(recordOf(this.all.contextStrategy).defaultContextWindowTokens);
+    // Forms save it with all the rest, and hardly a model on this computer has so much.
+    return tokens === USUAL_WINDOW_TOKENS && guess === 'nearby' ? null : tokens;
   }
 
   update(changes: JsonRecord): void {

@@ -55,6 +55,10 @@ export class JsonList<Item extends object> {
     return item;
   }
 
+  putAll(items: readonly Item[]): void {
+    if (items.length > 0) this.file.change({ put: items });
+  }
+
   removeWhere(isGone: (item: Item) => boolean): void {
     const gone = this.items.filter(isGone);
     if (gone.length > 0) this.file.change({ remove: gone.map(this.options.idOf) });

@@ -77,15 +77,19 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       required: ['docId'],
       additionalProperties: false,
     },
-    isOffered(daemon, session) {
+    isOffered(daemon, session, leftOut) {
       const post = daemon.teamWork.postOf(session);
-      return !!post?.isAtWork && documentsFor(daemon.knowledge, post).listed.length > 0;
+      if (!post?.isAtWork) return false;
+      const { loaded, listed } = documentsFor(daemon.knowledge, post);
+      return listed.length > 0 || (leftOut.has('documents') && loaded.length > 0);
     },
     readInput(daemon, session, input) {
       const wanted = requiredText(input, 'docId');
       const post = daemon.teamWork.postOf(session);
-      const documents = post ? documentsFor(daemon.knowledge, post).listed : [];
-      const document = documents.find(({ docId, title }) => docId === wanted || title === wanted);
+      const { loaded = [], listed = [] } = post ? documentsFor(daemon.knowledge, post) : {};
+      const document = [...listed, ...loaded].find(
+        ({ docId, title }) => docId === wanted || title === wanted,
+      );
       if (!document)
         throw new Refusal('not_found', {
           zh: `没有这篇文档：${wanted}`,

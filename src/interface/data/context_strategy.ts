@@ -6,6 +6,7 @@ import {
   type ContextStrategy,
   type IdleCompact,
   type StorageGc,
+  USUAL_WINDOW_TOKENS,
 } from '../../shared/api/context_strategy';
 import { isRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { withOwnChanges } from './own_changes';
@@ -46,7 +47,7 @@ const DEFAULT_LIMITS: Readonly<Omit<ContextStrategy, 'pipeline' | 'idleCompact' 
   hardWatermarkTokens: 160_000,
   targetAfterCompactTokens: 48_000,
   skipHandoffIfBelowTokens: 80_000,
-  defaultContextWindowTokens: 200_000,
+  defaultContextWindowTokens: USUAL_WINDOW_TOKENS,
   reserveOutputTokens: 8192,
   safetyBufferTokens: 4096,
   protectedTailTokens: 24_000,

@@ -1,3 +1,6 @@
+/** What a form shows as long as nothing else was chosen. */
+export const USUAL_WINDOW_TOKENS = 200_000;
+
 export const CONTEXT_SCHEME_IDS = [
   'shake',
   'soft-compact',

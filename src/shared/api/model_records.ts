@@ -76,6 +76,8 @@ interface ContextShare {
 /** How full the model's context would be with the next request. */
 export interface ContextStats {
   capacityTokens?: number | null;
+  /** The model's service doesn't tell how much it can take. */
+  isCapacityAssumed?: boolean;
   usedTokens?: number | null;
   reservedOutputTokens?: number | null;
   provenance?: string;

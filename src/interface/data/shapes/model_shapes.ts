@@ -92,6 +92,7 @@ export const spaceSettings = record<SpaceSettings>({
 const share = record({ count: number, provenance: text });
 export const contextStats = record<ContextStats>({
   ...each(nullable(number), 'capacityTokens', 'usedTokens', 'reservedOutputTokens'),
+  isCapacityAssumed: flag,
   provenance: text,
   calculationMethod: nullable(text),
   breakdown: record(each(share, 'system', 'currentUser', 'tools', 'history', 'reference', 'other')),

@@ -1,31 +1,41 @@
+import { useStore } from '@nanostores/react';
 import { Activity } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { ContextStats } from '../../../shared/api/model_records';
 import { ASSISTANT_PROJECT_ID } from '../../../shared/api/sessions/assistant_records';
 import { previewContextStats } from '../../data/session_operations';
 import { Badge } from '../../design/badge';
+import { spaceSettings } from '../../stores/space_settings_store';
+import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 
 /** How much fits into the context of the space's default model. */
 export function ContextCapacity({ isConnected }: { isConnected: boolean }) {
   const t = useMessages();
-  /** Undefined until the daemon has answered, null where it knows none. */
-  const [capacity, setCapacity] = useState<number | null>();
+  const inLocale = useInLocale();
+  const settings = useStore(spaceSettings);
+  /** Undefined until the daemon has answered, null where it couldn't. */
+  const [stats, setStats] = useState<ContextStats | null>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer depends on the settings
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;
     // A preview needs a project, and the assistant's is there in every space.
     previewContextStats({ projectId: ASSISTANT_PROJECT_ID, mode: 'solo', draftRevision: 1 }).then(
-      ({ capacityTokens = null }) => isCurrent && setCapacity(capacityTokens),
-      () => isCurrent && setCapacity(null),
+      (answer) => isCurrent && setStats(answer),
+      () => isCurrent && setStats(null),
     );
     return () => {
       isCurrent = false;
-      setCapacity(undefined);
     };
-  }, [isConnected]);
+  }, [isConnected, settings]);
 
-  const size = capacity ? `${capacity.toLocaleString()} tokens` : null;
-  const isUnknown = (capacity !== undefined && !size) || !isConnected;
+  const size =
+    isConnected && stats?.capacityTokens ? `${stats.capacityTokens.toLocaleString()} tokens` : null;
+  const isUnknown = (stats !== undefined && !size) || !isConnected;
+  const certainty = stats?.isCapacityAssumed
+    ? inLocale({ zh: '模型服务没有告知，暂按', en: 'Assumed, as the service does not tell' })
+    : t('chat.contextProvenanceAccurate');
   return (
     <div
       data-testid="context-capacity-section"
@@ -35,7 +45,7 @@ export function ContextCapacity({ isConnected }: { isConnected: boolean }) {
       <div className="flex min-w-none flex-1 flex-col gap-micro">
         <span className="font-medium text-sm">{t('chat.contextUsage')}</span>
         <span className="text-muted-foreground text-xs">
-          {size && `${t('chat.contextProvenanceAccurate')}: ${size}`}
+          {size && `${certainty}: ${size}`}
           {isUnknown && t('chat.contextUnknownWarning')}
           {/* Keeps the line's height. */}
           {'\u200b'}

@@ -1,0 +1,51 @@
+import type { StoredMemory } from '../agents/agent_store';
+import { countFunctions, countTold } from '../models/context_usage';
+import type { LeftOut, ModelFunction } from '../models/model_function';
+import type { CatalogModel } from '../providers/scripted_models';
+import type { SessionRecord } from '../sessions/session_records';
+import type { AnswerParts } from './answer_parts';
+import { describeTask } from './instructions';
+import { modelFunctions } from './model_functions';
+
+/** More than half would have every message of a small model compact the conversation anew. */
+const BRIEFING_SHARE = 0.5;
+
+/** The user has to learn why a lead hands out no work, and a member writes no file. */
+export const NO_FUNCTIONS = `
+
+Your model can call none of the functions that are spoken of here, so don't act as if you had: where one is needed, say that another model has to be chosen.`;
+
+/** All that goes to a model beside the conversation. */
+export interface Briefing {
+  instructions: string;
+  functions: readonly ModelFunction<AnswerParts>[];
+  /** The memories that stand in the instructions. */
+  memories: readonly StoredMemory[];
+  tokens: number;
+}
+
+/** What a model can take in, beside its answer. */
+export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): number =>
+  maxContextTokens - maxOutputTokens;
+
+const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'documents']);
+
+/** Tells a model with that much room what it is there for, and leaves the better half of it to the conversation. */
+export function writeBriefing(daemon: AnswerParts, session: SessionRecord, room: number): Briefing {
+  const listFunctions = (leftOut: LeftOut) =>
+    modelFunctions.filter((candidate) => candidate.isOffered(daemon, session, leftOut));
+  const most = room * BRIEFING_SHARE;
+  const functionTokens = countFunctions(listFunctions(EVERYTHING));
+  // A model that has hardly room for them can't do anything with them, either.
+  const hasFunctions = functionTokens <= most;
+  const task = describeTask(daemon, session, most - (hasFunctions ? functionTokens : 0));
+  const functions = hasFunctions ? listFunctions(task.leftOut) : [];
+  const isWithout = !hasFunctions && functionTokens > 0;
+  const instructions = task.instructions + (isWithout ? NO_FUNCTIONS : '');
+  return {
+    instructions,
+    functions,
+    memories: task.memories,
+    tokens: countTold({ instructions, functions }),
+  };
+}

@@ -1,0 +1,81 @@
+import type { ImagePart, ModelMessage, TextPart } from 'ai';
+import { recordOf } from '../../shared/api/json_record';
+
+/** A picture with what it is called, for when it can't be sent. */
+export interface PicturePart extends ImagePart {
+  image: Uint8Array;
+  providerOptions: { picture: { id: string; name: string } };
+}
+
+interface Picture {
+  id: string;
+  name: string;
+  bytes: number;
+}
+
+function read({ image, providerOptions }: ImagePart): Picture {
+  const { id, name } = recordOf(providerOptions?.picture);
+  return { id: String(id), name: String(name), bytes: image instanceof Uint8Array ? image.length : 0 };
+}
+
+export const listPictures = (messages: readonly ModelMessage[]): Picture[] =>
+  messages.flatMap(({ role, content }) =>
+    role === 'user' && typeof content !== 'string'
+      ? content.flatMap((part) => (part.type === 'image' ? read(part) : []))
+      : [],
+  );
+
+export const hasPictures = (messages: readonly ModelMessage[]): boolean => listPictures(messages).length > 0;
+
+/** Words in place of the refused pictures, or of all of them for a model that sees none. */
+export function withoutPictures(
+  messages: readonly ModelMessage[],
+  refused: readonly string[] | 'all',
+): ModelMessage[] {
+  const describe = (part: ImagePart): ImagePart | TextPart => {
+    if (refused === 'all') return { type: 'text', text: '[A picture, which you cannot see]' };
+    const { id, name } = read(part);
+    if (!refused.includes(id)) return part;
+    return { type: 'text', text: `[Your service has refused the picture ${name}, so you cannot see it.]` };
+  };
+  return messages.map((message) => {
+    if (message.role !== 'user' || typeof message.content === 'string') return message;
+    return {
+      ...message,
+      content: message.content.map((part) => (part.type === 'image' ? describe(part) : part)),
+    };
+  });
+}
+
+const ABOUT_NUMBER = /too many|number of images|(at most|up to|maximum of) \d+ (image|picture)/i;
+const ABOUT_BYTES = /\b[km]i?b\b|bytes|exceeds? (the )?(maximum|limit|size)|too (large|big)/i;
+const ABOUT_CONTENT =
+  /pixel|dimension|resolution|format|process|decod|corrupt|damaged|invalid image|too small|could not|unable|pars(e|ing)/i;
+
+/** Whether a refusal is about pictures, and not about how much there is to read. */
+export const isAboutPictures = (status: number | null, detail: string): boolean =>
+  (status === 413 || /image|vision|visual|multi-?modal|modalit/i.test(detail)) &&
+  !/tokens|context (length|window|size)/i.test(detail);
+
+/**
+ * The pictures that a service may have refused a request for, the likeliest first; none when it seems to take no pictures
+ * at all. `refused` were left out of the request, and `known` of the first one.
+ */
+export function guessRefused(
+  messages: readonly ModelMessage[],
+  detail: string,
+  refused: readonly string[],
+  known: readonly string[],
+): string[][] {
+  const pictures = listPictures(messages);
+  const sent = pictures.filter(({ id }) => !refused.includes(id));
+  const leaveOut = (picture: Picture | undefined) => (picture ? [[...refused, picture.id]] : []);
+  if (ABOUT_NUMBER.test(detail)) return leaveOut(sent[0]);
+  if (ABOUT_BYTES.test(detail) && !/pixel|dimension/i.test(detail)) {
+    return leaveOut(sent.toSorted((left, right) => right.bytes - left.bytes)[0]);
+  }
+  if (!ABOUT_CONTENT.test(detail)) return [];
+  // It may be any of them, the latest before all: the others have been taken.
+  const single = pictures.filter(({ id }) => !known.includes(id)).toReversed();
+  return [...single.map(({ id }) => [...known, id]), [...known, ...single.map(({ id }) => id)]];
+}
