@@ -103,13 +103,18 @@ export class ServiceCalls {
     if (!provider) throw notFound({ zh: '供应商', en: 'Provider' }, name);
     const own = ownProtocolOf(provider);
     const accounts = this.accounts.order(provider);
+    const turnedDown: { name: string; failure: ServiceFailure }[] = [];
     for (const [index, account] of accounts.entries()) {
       const isLast = index + 1 === accounts.length;
       const retries = isLast ? question.retries : 0;
       const reply = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
       const isTurnedDown = reply.kind !== 'answered' && ACCOUNT_CAUSES.has(causeOf(reply));
       this.accounts.note(provider, account, isTurnedDown);
-      if (reply.kind === 'answered' || reply.hasSpoken || !isTurnedDown || isLast) return reply;
+      if (reply.kind === 'answered') return reply;
+      turnedDown.push({ name: account.name, failure: reply });
+      if (reply.hasSpoken || !isTurnedDown || isLast) {
+        return turnedDown.length > 1 ? { ...reply, accounts: turnedDown } : reply;
+      }
     }
     throw new Refusal(
       'failed_precondition',

@@ -138,7 +138,10 @@ export const describeShortfall = (shortfall: Shortfall, names: ModelNames): stri
   nameModel(shortfalls[shortfall], names);
 
 /** What the user reads when a service has failed; its own words follow where it has any. */
-export function describeFailure(failure: ServiceFailure, names: ModelNames): string {
+export function describeFailure({ accounts, ...failure }: ServiceFailure, names: ModelNames): string {
+  if (accounts) {
+    return accounts.map(({ name, failure: own }) => `${name}: ${describeFailure(own, names)}`).join('\n');
+  }
   const text = nameModel(words[causeOf(failure)], names).replace(
     '{origin}',
     failure.kind === 'moved' ? failure.origin : '',

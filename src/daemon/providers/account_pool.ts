@@ -4,6 +4,8 @@ import type { StoredProvider } from './provider_store';
 /** Where and as whom a provider's service is asked. */
 export interface ServiceAccount {
   accountId: string;
+  /** What the user calls it. */
+  name: string;
   baseUrl: string;
   key: string | null;
   proxy: string | null;
@@ -43,6 +45,7 @@ export class AccountPool {
     const enabled = accounts.filter((account) => account.enabled !== false && account.authType !== 'oauth');
     const describe = (account?: ProviderAccountInput): ServiceAccount => ({
       accountId: account?.accountId ?? '',
+      name: account?.alias?.trim() || account?.accountId || '',
       baseUrl: account?.baseUrl?.trim() || baseUrl.trim(),
       key: account?.key || key || null,
       proxy: account?.proxy?.trim() || proxy?.trim() || null,

@@ -1,5 +1,6 @@
 import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
 import { readContextTokens } from './listed_sizes';
+import { readModelList } from './model_list';
 import type { StoredProvider } from './provider_store';
 
 const TIME_LIMIT_MS = 2000;
@@ -31,25 +32,26 @@ export async function askWindow(
       const method = body === undefined ? 'GET' : 'POST';
       const answer = await serviceFetch(url, { method, headers, body, signal: AbortSignal.any(ends) });
       const text = await answer.text();
-      return answer.ok ? parseRecord(text) : undefined;
+      return answer.ok ? text : undefined;
     } catch {
       return undefined;
     }
   }
 
   const { origin } = new URL(address);
-  const running = await ask(`${origin}/api/ps`);
+  const readRunning = async () => parseRecord((await ask(`${origin}/api/ps`)) ?? '');
+  const running = await readRunning();
   if (running && Array.isArray(running.models)) {
     const loaded = findModel(running.models, modelId);
     if (loaded || !isWanted) return loaded && readContextTokens(loaded);
     // An empty question only loads it, as the real one would.
     const body = JSON.stringify({ model: modelId });
     await ask(`${origin}/api/generate`, { limit: LOADING_LIMIT_MS, body });
-    const model = findModel((await ask(`${origin}/api/ps`))?.models, modelId);
+    const model = findModel((await readRunning())?.models, modelId);
     return model && readContextTokens(model);
   }
   // Many leave the version out of the address.
   const listed = (await ask(`${address}/models`)) ?? (await ask(`${address}/v1/models`));
-  const model = findModel(listed?.data, modelId);
+  const model = findModel(readModelList(listed ?? ''), modelId);
   return model ? (readContextTokens(model) ?? null) : undefined;
 }

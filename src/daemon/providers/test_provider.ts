@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, parseRecord, textOf } from '../../shared/api/json_record';
+import { textOf } from '../../shared/api/json_record';
 import type {
   ProviderModelObject,
   ProviderTestFailure,
@@ -10,6 +10,7 @@ import { BrokenOff } from '../model_client/broken_off';
 import { causeOf, describeFailure, type FailureCause } from '../model_client/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
 import { reasonIn } from '../model_client/service_reason';
+import { readModelList } from './model_list';
 import { findAddressFault } from './provider_store';
 
 const TIME_LIMIT_MS = 10_000;
@@ -32,17 +33,17 @@ function listRequests(key: string | undefined, protocols: readonly string[] = []
 }
 
 /** The models of an answer; one service names them by their paths. */
-function readModels(answer: JsonRecord): ProviderModelObject[] | null {
-  const list = answer.data ?? answer.models;
-  if (!Array.isArray(list)) return null;
-  return list.filter(isRecord).flatMap((model): ProviderModelObject[] => {
+function readModels(text: string): ProviderModelObject[] | null {
+  const list = readModelList(text);
+  if (!list) return null;
+  return list.flatMap((model): ProviderModelObject[] => {
     const id = (textOf(model, 'id') || textOf(model, 'name')).replace(/^models\//, '');
     const displayName = textOf(model, 'displayName', 'display_name');
     return id ? [{ ...model, id, ...(displayName && { displayName }) }] : [];
   });
 }
 
-/** What a client has its own words for. An address without a list of models belongs to something else. */
+/** What a client has its own words for. An address with neither models nor answers belongs to something else. */
 const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   key: 'key',
   down: 'down',
@@ -79,12 +80,49 @@ async function findModels(input: ProviderTestInput): Promise<Outcome> {
   try {
     const [address = baseUrl, other] = addressesOf(baseUrl);
     const outcome = await askForModels(input, address, service.fetch);
-    if (outcome.cause !== 'foreign' || !other) return outcome;
-    const next = await askForModels(input, other, service.fetch);
-    return next.cause === 'foreign' ? outcome : { ...next, baseUrl: other };
+    if (outcome.cause !== 'foreign') return outcome;
+    const next = other && (await askForModels(input, other, service.fetch));
+    if (next && next.cause !== 'foreign') return { ...next, baseUrl: other };
+    if (await answersQuestions(input, address, service.fetch)) return { success: true };
+    return other && (await answersQuestions(input, other, service.fetch))
+      ? { success: true, baseUrl: other }
+      : outcome;
   } finally {
     await service.close();
   }
+}
+
+/** Where the models of each protocol are asked. */
+const questionPaths: Readonly<Record<string, string>> = {
+  anthropic: 'messages',
+  'openai-responses': 'responses',
+};
+
+/**
+ * Some services work and list no models. An empty question costs nothing, and is refused with a reason where real ones
+ * are answered.
+ */
+async function answersQuestions(
+  { key, protocols = [] }: ProviderTestInput,
+  baseUrl: string,
+  ask: typeof fetch,
+): Promise<boolean> {
+  const paths = new Set(['chat/completions', ...protocols.flatMap((name) => questionPaths[name] ?? [])]);
+  const [{ headers } = { headers: {} }] = listRequests(key, protocols);
+  for (const path of paths) {
+    try {
+      const answer = await ask(`${baseUrl}/${path}`, {
+        method: 'POST',
+        headers: { ...headers, 'content-type': 'application/json' },
+        body: '{}',
+        signal: AbortSignal.timeout(TIME_LIMIT_MS),
+      });
+      if ([400, 422].includes(answer.status) && reasonIn(await answer.text()) !== '') return true;
+    } catch {
+      // Nobody is there.
+    }
+  }
+  return false;
 }
 
 async function askForModels(
@@ -117,7 +155,7 @@ async function askForModels(
       const { ok, status } = answer;
       const text = await answer.text();
       if (ok) {
-        const modelObjects = readModels(parseRecord(text) ?? {});
+        const modelObjects = readModels(text);
         return modelObjects
           ? { success: true, models: modelObjects.map(({ id }) => id), modelObjects }
           : foreign;

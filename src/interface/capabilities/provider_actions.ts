@@ -66,7 +66,7 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
     },
   });
   await discovery.discover();
-  const { errorText } = discovery.state.get();
+  const { errorText, noticeText } = discovery.state.get();
   // The user may leave the window to start it.
   if (errorText)
     waits.set(
@@ -78,6 +78,7 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
   setTimeout(() => {
     if (errorText && !isQuiet) notify.error(errorText);
     else if (found) notify.success(getCapabilityTexts().modelsFound(found));
+    else if (noticeText && !isQuiet) notify.info(noticeText);
   });
 }
 

@@ -71,7 +71,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
       texts,
     ],
   );
-  const { label, provider, modelId, isDefault, isLoading } = menu.button;
+  const { label, provider, modelId, isDefault, isLoading, isGone } = menu.button;
 
   function pick(choice: ModelChoiceCommand): void {
     onSelectModel(choice);
@@ -94,7 +94,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
             size="xs"
             testid="model-select-trigger"
             {...props}
-            aria-label={`${t('chat.selectModel')}: ${isDefault ? `${t('chat.modelDefaultBadge')} ` : ''}${label}`}
+            aria-label={`${t('chat.selectModel')}: ${isDefault ? `${t('chat.modelDefaultBadge')} ` : ''}${label}${isGone ? ` (${texts.unavailable})` : ''}`}
             className={mergeClasses(
               'min-w-none max-w-sidebar-secondary shrink justify-start text-muted-foreground',
               className,
@@ -125,6 +125,9 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
                   </span>
                 )}{' '}
                 <ModelLabel label={label} />
+                {isGone && (
+                  <span className="shrink-0 text-2xs text-warning-foreground-aa">{texts.unavailable}</span>
+                )}
               </>
             )}
             <ChevronDown aria-hidden className="text-muted-foreground" />

@@ -43,7 +43,7 @@ export interface GroupEntry extends ModelMenuEntry {
 }
 
 export interface ModelMenu {
-  button: ModelSource & { label: string; isDefault: boolean; isLoading: boolean };
+  button: ModelSource & { label: string; isDefault: boolean; isLoading: boolean; isGone: boolean };
   followDefault: ModelMenuEntry;
   groups: GroupEntry[];
   /** The chosen group, when it is gone. */
@@ -66,6 +66,14 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
     ? { provider: inputs.defaultProvider ?? undefined, modelId: inputs.defaultModelId }
     : { provider: firstGroup?.providerInstanceId, modelId: firstGroup?.modelId };
   const defaultLabel = labelOf(defaultModel);
+  const { provider: defaultProvider, modelId: defaultId } = defaultModel;
+  const defaultGroup = primaries?.find(
+    ({ providerInstanceId = '', modelId = '' }) =>
+      pairMatchKey(providerInstanceId, modelId) === pairMatchKey(defaultProvider ?? '', defaultId ?? ''),
+  );
+  const isDefaultGone =
+    defaultProvider !== undefined &&
+    !canGroupAnswer(defaultGroup ?? { providerInstanceId: defaultProvider }, availableProviders);
   const chosenGroup =
     modelChoice.kind === 'group'
       ? primaries?.find((group) => modelGroupMatches(group, modelChoice.groupId))
@@ -131,20 +139,22 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
     const button = { isDefault: false, isLoading: false };
     if (modelChoice.kind === 'pair') {
       const source = { provider: modelChoice.providerName, modelId: modelChoice.modelId };
-      return { ...button, ...source, label: labelOf(source) };
+      const isGone = direct.some((entry) => entry.isCurrent && entry.isGone);
+      return { ...button, ...source, label: labelOf(source), isGone };
     }
     if (modelChoice.kind === 'group') {
       const { providerInstanceId: provider, modelId } = chosenGroup ?? {};
-      const label = chosenGroup
-        ? describeGroup(chosenGroup).label
-        : modelChoice.groupName || modelChoice.groupId;
-      return { ...button, provider, modelId, label };
+      const { label, isGone = false } = chosenGroup
+        ? describeGroup(chosenGroup)
+        : { label: modelChoice.groupName || modelChoice.groupId, isGone: primaries !== null };
+      return { ...button, provider, modelId, label, isGone };
     }
     return {
       ...defaultModel,
       label: defaultLabel || t('chat.selectModel'),
       isDefault: defaultLabel !== '',
       isLoading: !primaries && !primariesError && defaultLabel === '',
+      isGone: isDefaultGone,
     };
   }
 
@@ -157,6 +167,7 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
       testId: 'model-follow-default',
       label: defaultLabel || t('chat.selectModel'),
       isCurrent: isDefault,
+      isGone: isDefaultGone,
       choice: { kind: 'reset' },
       searchText: joinWords(defaultLabel, t('chat.modelDefaultBadge'), 'default', '跟随默认'),
     },

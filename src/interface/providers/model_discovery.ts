@@ -59,6 +59,11 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
     const texts = getProvidersTexts();
     const ids = [...new Set(result.models?.filter(isNonBlankText))];
     const records = result.modelObjects?.filter(({ id }) => isNonBlankText(id)) ?? [];
+    if (!result.models && !result.modelObjects) {
+      // It tells nothing of its models, so those that are known stay.
+      set({ noticeText: texts.catalogUntold });
+      return;
+    }
     surroundings.onDiscovered(ids, records);
     set({ phase: 'saving', noticeText: ids.length + records.length === 0 ? texts.catalogEmpty : '' });
     const catalog = {

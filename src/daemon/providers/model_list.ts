@@ -1,0 +1,20 @@
+import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The models that a service lists: most wrap them, some don't, and some only give names. Null when it is no list. */
+export function readModelList(text: string): JsonRecord[] | null {
+  const answer = parse(text);
+  const record = isRecord(answer) ? answer : {};
+  const list = Array.isArray(answer) ? answer : (record.data ?? record.models);
+  // Where no model has been installed yet, one service says null.
+  if (list == null) return record.object === 'list' ? [] : null;
+  if (!Array.isArray(list)) return null;
+  return list.map((model) => (typeof model === 'string' ? { id: model } : model)).filter(isRecord);
+}
