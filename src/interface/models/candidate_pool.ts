@@ -81,6 +81,21 @@ export function listCandidates(
   );
 }
 
+/** Why no model can serve a category though there are some, each reason with the models that have it. */
+export function listObstacles(
+  supply: ModelSupply,
+  category: ModelCategory,
+): (readonly [reason: string, modelIds: string[]])[] {
+  if (listCandidates(supply, category).length > 0) return [];
+  const obstacles = new Map<string, string[]>();
+  for (const model of supply.catalog) {
+    const { modelId, runtimeStatus, isRuntimeAvailable } = model;
+    if (isRuntimeAvailable !== false || !runtimeStatus || inferModelCategory(model) !== category) continue;
+    obstacles.set(runtimeStatus, [...(obstacles.get(runtimeStatus) ?? []), modelId]);
+  }
+  return [...obstacles];
+}
+
 interface ModelTraits {
   reasoning?: boolean;
   efforts: readonly string[];

@@ -3,7 +3,7 @@ import { PackageOpen, Plus } from 'lucide-react';
 import { Button } from '../design/button';
 import { RetryLine } from '../design/message_lines';
 import { useMessages } from '../texts/message_formatter';
-import { listCandidates, type SupplyGap } from './candidate_pool';
+import { listCandidates, listObstacles, type SupplyGap } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
 import { useModelsTexts } from './models_texts';
 
@@ -69,6 +69,23 @@ export function SupplyGapNotice({
         {t(isUndeclared ? 'settings.space.declareImageCategoryAction' : 'settings.space.goToProvidersAction')}
       </Button>
     </div>
+  );
+}
+
+/** Why none of the models that are there can be chosen. */
+export function ObstacleNotice({ editor }: { editor: CategoryEditor }) {
+  const texts = useModelsTexts();
+  const obstacles = listObstacles(useStore(editor.state), editor.category);
+  if (obstacles.length === 0) return null;
+  return (
+    <ul data-testid="unavailable-models-notice" className="mt-card-gap text-warning-foreground-aa text-xs">
+      {obstacles.map(([reason, modelIds]) => (
+        <li key={reason} className="wrap-anywhere">
+          {texts.notUsable(modelIds)}
+          {reason}
+        </li>
+      ))}
+    </ul>
   );
 }
 

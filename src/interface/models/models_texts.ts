@@ -1,6 +1,8 @@
 import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
+const MOST_NAMES = 3;
+
 /** The words of the models card for which the catalogs have no key. */
 const chinese = {
   incompleteModel: '模型身份不完整，未修改默认模型',
@@ -20,6 +22,8 @@ const chinese = {
       ? '目前没有可用于此能力的模型。'
       : `当前可用 ${count} 个模型，可直接在上方「默认」直选；需要顺序降级时再新建模型组。`,
   browseModels: '浏览可用模型',
+  notUsable: (modelIds: readonly string[]) =>
+    `${modelIds.slice(0, MOST_NAMES).join('、')}${modelIds.length > MOST_NAMES ? ` 等 ${modelIds.length} 个模型` : ''}：`,
   unresolvedTitle: (count: number) => `待修复的存量模型组（${count}）`,
   unresolvedLine: (label: string, missing: string) => `${label} · 缺少${missing}，暂不可执行`,
   unresolvedHint: '这些条目不会被本次编辑删除；补齐协议后才会重新参与路由。',
@@ -66,6 +70,8 @@ const english: ModelsTexts = {
       ? 'There is no model yet that can be used for this.'
       : `${counted(count, 'model is', 'models are')} available. Choose one as the default above, or create a group when others should take over.`,
   browseModels: 'Browse models',
+  notUsable: (modelIds) =>
+    `${modelIds.slice(0, MOST_NAMES).join(', ')}${modelIds.length > MOST_NAMES ? ` and ${modelIds.length - MOST_NAMES} more` : ''}: `,
   unresolvedTitle: (count) => `Model groups that need repair (${count})`,
   unresolvedLine: (label, missing) => `${label} · ${missing} missing, can’t run`,
   unresolvedHint: 'Your changes won’t delete these. They take part again once they are complete.',

@@ -18,7 +18,7 @@ import { findSupplyGap, listCandidates, listUndeclaredImageModels } from './cand
 import type { CategoryState } from './category_store';
 import { CategoryTabs } from './category_tabs';
 import { DefaultChoice } from './default_choice';
-import { NoGroupsNotice, SupplyGapNotice } from './empty_supply';
+import { NoGroupsNotice, ObstacleNotice, SupplyGapNotice } from './empty_supply';
 import { ImagePreferences } from './image_preferences';
 import { ModelGroupCard } from './model_group_card';
 import { useModelsTexts } from './models_texts';
@@ -206,6 +206,7 @@ export function SpaceModelsCard({
           ) : (
             <DefaultChoice editor={editor} isConnected={isConnected} />
           )}
+          <ObstacleNotice editor={editor} />
           {category === 'image' && <ImagePreferences />}
         </div>
         <div className="flex flex-col gap-card-gap bg-background/half p-panel">{lowerPanel()}</div>
