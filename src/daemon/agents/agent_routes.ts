@@ -17,6 +17,9 @@ const spaceOf = (daemon: Parts, request: JsonRecord) =>
 const agentOf = (daemon: Parts, request: JsonRecord) =>
   daemon.agents.require(requiredText(request, 'agentId'));
 
+/** Clients know the talks of an agent with the user by it. In Chinese, whatever the system's language. */
+export const TALK_TITLE = '用户对话';
+
 export const agentRoutes: RecordRouteTable<Parts> = {
   'GET /api/agents/list': (daemon, request) => ({ agents: daemon.agents.list(spaceOf(daemon, request)) }),
 
@@ -28,10 +31,9 @@ export const agentRoutes: RecordRouteTable<Parts> = {
     return { agent: daemon.agents.save({ ...agent, id }, spaceOf(daemon, request)) };
   },
 
-  /** The agent itself is the project of its sessions. Clients know its talks with the user by this title. */
+  /** The agent itself is the project of its sessions. */
   'POST /api/agents/session': (daemon, request) =>
-    // In Chinese, whatever the system's language.
-    daemon.sessions.create(agentOf(daemon, request).id, optionalText(request, 'title') ?? '用户对话'),
+    daemon.sessions.create(agentOf(daemon, request).id, optionalText(request, 'title') ?? TALK_TITLE),
 
   'GET /api/agents/memory': (daemon, request) => ({
     items: daemon.agents.memoriesOf(agentOf(daemon, request).id),

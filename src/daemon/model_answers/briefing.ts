@@ -7,8 +7,12 @@ import type { AnswerParts } from './answer_parts';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
 
-/** More than half would have every message of a small model compact the conversation anew. */
-const BRIEFING_SHARE = 0.5;
+/** More would have every other message of a small model compact the conversation. */
+const BRIEFING_SHARE = 0.35;
+/** The instructions have so much of the room even where there are many functions. */
+const INSTRUCTION_SHARE = 0.2;
+/** A model that has no more room than that beside its functions can't do anything with them. */
+const MOST_FUNCTIONS = 0.5;
 
 /** The user has to learn why a lead hands out no work, and a member writes no file. */
 export const NO_FUNCTIONS = `
@@ -30,15 +34,14 @@ export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): num
 
 const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'documents']);
 
-/** Tells a model with that much room what it is there for, and leaves the better half of it to the conversation. */
+/** Tells a model with that much room what it is there for, and leaves most of it to the conversation. */
 export function writeBriefing(daemon: AnswerParts, session: SessionRecord, room: number): Briefing {
   const listFunctions = (leftOut: LeftOut) =>
     modelFunctions.filter((candidate) => candidate.isOffered(daemon, session, leftOut));
-  const most = room * BRIEFING_SHARE;
   const functionTokens = countFunctions(listFunctions(EVERYTHING));
-  // A model that has hardly room for them can't do anything with them, either.
-  const hasFunctions = functionTokens <= most;
-  const task = describeTask(daemon, session, most - (hasFunctions ? functionTokens : 0));
+  const hasFunctions = functionTokens <= room * MOST_FUNCTIONS;
+  const left = room * BRIEFING_SHARE - (hasFunctions ? functionTokens : 0);
+  const task = describeTask(daemon, session, Math.max(left, room * INSTRUCTION_SHARE));
   const functions = hasFunctions ? listFunctions(task.leftOut) : [];
   const isWithout = !hasFunctions && functionTokens > 0;
   const instructions = task.instructions + (isWithout ? NO_FUNCTIONS : '');

@@ -12,7 +12,7 @@ import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { repeatMessage } from './conversation';
-import { summarise } from './summary';
+import { longestSummary, summarise } from './summary';
 
 /** What scripts, which write no summary, would have made of a conversation. */
 const SUMMARY_SHARE = 0.2;
@@ -110,7 +110,8 @@ export async function makeRoom(
   const limit = withoutBriefing(Math.min(strategy.limit, room));
   const target = withoutBriefing(strategy.target);
   const compacted = history.compactions.at(-1);
-  let tokens = compacted?.summaryTokens ?? 0;
+  const earlierSummary = compacted?.summaryTokens ?? 0;
+  let tokens = earlierSummary;
   // What a service has counted is exact, but it may have counted less than all of it.
   const earlier = { ...history, messages: history.messages.slice(0, -1) };
   const counted = withoutBriefing(measureContext(model, earlier, NO_DRAFT, briefing).usedTokens);
@@ -121,10 +122,10 @@ export async function makeRoom(
   for (const message of history.messages.filter(({ seq }) => seq >= (compacted?.fromSeq ?? 0)).reverse()) {
     tokens += repeatMessage(attachments, session.sessionId, message, room)?.tokens ?? 0;
     isFull ||= tokens > limit || (!first && counted + tokens > limit);
-    // The latest turns stay as long as they leave half of the room.
+    // The latest turns stay as long as they leave half of the room, with the summary.
     const most = turns < strategy.keptTurns ? limit / 2 : Math.min(target, strategy.keptTokens);
     // The latest message is the one to be answered, however long it is.
-    if (tokens > most) firstKept ??= first;
+    if (tokens - earlierSummary + longestSummary(room) > most) firstKept ??= first;
     if (isFull && firstKept) {
       const request = { strategy: 'auto', focus: null, fromSeq: firstKept.seq, signal };
       return compact(daemon, session, chosen, request);

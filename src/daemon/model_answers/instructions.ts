@@ -33,6 +33,8 @@ const LEAST_SHARE = 0.25;
 const section = (title: string, text = ''): string[] =>
   text.trim() === '' ? [] : [`## ${title}\n\n${text.trim()}`];
 
+const countLine = (line: string): number => estimateTokens(`${line}\n`);
+
 interface Shown {
   text: string;
   /** A part is missing, and there is a function for it. */
@@ -60,18 +62,43 @@ function longText(title: string, text = '', rest?: { leftOut: Shown['leftOut']; 
   };
 }
 
-/** Each line keeps its beginning, which names what it is about. */
-function longList(title: string, lines: readonly string[], before: readonly string[] = []): Material {
-  const lengths = lines.map((line) => estimateTokens(`${line}\n`));
-  const show = (room: number) => {
-    const shares = shareRoom(lengths, room);
-    const shown = lines.map((line, index) => {
-      const share = shares[index] ?? 0;
-      return share < (lengths[index] ?? 0) ? `${cutText(line, share)}…` : line;
+interface Line {
+  /** What one has to know of it to ask for more. */
+  name: string;
+  about: string;
+}
+
+/** Names all that there is, as far as there is room, and says of each what is left of that. */
+function longList(
+  title: string,
+  lines: readonly Line[],
+  { before, hint }: { before?: string; hint: string },
+): Material {
+  const whole = lines.map(({ name, about }) => `- ${name} ${about}`.trimEnd());
+  const show = (room: number): Shown => {
+    const join = (shown: readonly string[]) => ({
+      text: lines.length > 0 ? [...(before ? [before] : []), ...shown].join('\n') : '',
     });
-    return { text: lines.length > 0 ? [...before, ...shown].join('\n') : '' };
+    if (sum(whole.map(countLine)) <= room) return join(whole);
+    let left = room;
+    const tooMany = lines.findIndex(({ name }) => {
+      left -= countLine(`- ${name}…`);
+      return left < 0;
+    });
+    const named = tooMany < 0 ? lines : lines.slice(0, tooMany);
+    const shares = shareRoom(
+      named.map(({ about }) => estimateTokens(about)),
+      left,
+    );
+    const texts = named.map(({ name, about }, index) => {
+      const start = cutText(about, shares[index] ?? 0);
+      return `- ${name} ${start}${start === about ? '' : '…'}`;
+    });
+    const missing = lines.length - named.length;
+    const end = missing > 0 ? [`[${missing} more are left out. ${hint}]`] : [];
+    return join([...texts, ...end]);
   };
-  return { title, length: sum(lengths), show };
+  return { title, length: sum(whole.map(countLine)), show };
 }
 
 function memoryList(memories: readonly StoredMemory[]): Material {
@@ -113,23 +140,30 @@ function describeGroup(daemon: AnswerParts, session: SessionRecord): (string | M
   const { team, member } = post;
   const colleagues = daemon.teamWork.colleaguesOf(post).map(({ agentId, title, description, isLead }) => {
     const { name = '' } = daemon.agents.require(agentId);
-    return [`- ${agentId}: ${name}, ${title}`, isLead && '(the lead)', description].filter(Boolean).join(' ');
+    const about = [isLead && '(the lead)', description].filter(Boolean).join(' ');
+    return { name: `${agentId}: ${name}, ${title}`, about };
   });
   const { loaded, listed } = documentsFor(daemon.knowledge, post);
-  const documents = listed.map(
-    ({ docId, title, triggerSummary }) => `- ${docId}: ${title}. ${triggerSummary}`,
-  );
+  const documents = listed.map(({ docId, title, triggerSummary }) => ({
+    name: `${docId}: ${title}.`,
+    about: triggerSummary ?? '',
+  }));
   const working = [
     ...(colleagues.length > 0
       ? section('How you work together', member.isLead ? ABOUT_LEADING : ABOUT_SERVING)
       : []),
     ...section('The shared folder', ABOUT_FOLDER),
-    longList('Documents of the group', documents, [ABOUT_DOCUMENTS]),
+    longList('Documents of the group', documents, {
+      before: ABOUT_DOCUMENTS,
+      hint: 'knowledge_read without a docId names all.',
+    }),
   ];
   return [
     longText('Your project group', [team.title, team.description].join('\n\n')),
     longText('Your post in it', [member.title, member.description].join('\n\n')),
-    longList('The other members', colleagues),
+    longList('The other members', colleagues, {
+      hint: 'chat_send names them when it is given an unknown one.',
+    }),
     ...(post.isAtWork ? working : []),
     ...(daemon.teamSessions.connectorOf(session) ? section('Who speaks here', ABOUT_OUTSIDE) : []),
     ...loaded.map(({ docId, title, contentMd }) => {

@@ -20,8 +20,13 @@ const INSTRUCTIONS = `Summarise the conversation for yourself: from now on you w
 Keep what was decided, found out and promised, names, numbers and open questions. Write in the language of the conversation, and write nothing but the summary.`;
 
 /** A summary as long as the model's window would leave the conversation no room to go on. */
-const SUMMARY_SHARE = 0.15;
+const SUMMARY_SHARE = 0.12;
 const MOST_WORDS = 1000;
+const TOKENS_PER_WORD = 2;
+
+/** How long a summary is at most, in tokens, for a model with that much room. */
+export const longestSummary = (room: number): number =>
+  Math.min(room * SUMMARY_SHARE, MOST_WORDS * TOKENS_PER_WORD);
 
 /** The model that the session's next message would most likely go to. */
 export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord): ChosenModel {
@@ -57,10 +62,10 @@ export async function summarise(
   const { model } = chosen;
   if (isScripted(model)) return null;
   const window = roomOf(daemon.services.fitWindow(model));
-  const longest = window * SUMMARY_SHARE;
+  const longest = longestSummary(window);
   const instructions = [
     INSTRUCTIONS,
-    `Write ${Math.floor(Math.min(MOST_WORDS, longest / 2))} words at most.`,
+    `Write ${Math.floor(longest / TOKENS_PER_WORD)} words at most.`,
     ...(focus === null ? [] : [`Above all keep this: ${focus}`]),
   ].join('\n');
   const ending = signal ?? AbortSignal.timeout(TIME_LIMIT_MS);
@@ -85,7 +90,9 @@ export async function summarise(
   const reply = await daemon.services.ask(chosen, question, async (type, text) => {
     if (type === 'text') summary += text;
   });
-  if (reply.kind === 'answered' && summary.trim() !== '') return cutText(summary.trim(), longest);
+  if (reply.kind === 'answered' && summary.trim() !== '') {
+    return cutText(summary.trim(), window * SUMMARY_SHARE);
+  }
   const names = { provider: model.providerInstanceId, model: model.modelId };
   const failure = reply.kind === 'answered' ? { kind: 'cut' as const, hasSpoken: false } : reply;
   throw new Refusal('unavailable', describeFailure(failure, names));

@@ -6,7 +6,7 @@ const MOST_NEW_MEMORIES = 5;
 const LONGEST_QUOTE = 80;
 
 /** How the instructions begin by which an agent is to look back, whoever gives them. */
-const INSTRUCTION = /^(?:执行每日反思|复盘近期工作)/;
+const INSTRUCTION = /^(?:执行每日反思|复盘近期工作)：/;
 
 export const isReflection = (text: string): boolean => INSTRUCTION.test(text);
 

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { modelTargetOf } from '../agents/agent_model';
+import { TALK_TITLE } from '../agents/agent_routes';
 import { AgentStore } from '../agents/agent_store';
 import { ApprovalDesk } from '../approvals/approval_desk';
 import { AttachmentStore } from '../attachments/attachment_store';
@@ -219,8 +220,10 @@ export class Daemon {
   }
 
   /** Nobody has chosen the files that a webhook or the material of a reflection names. */
-  keepMentionedFiles({ projectId, sessionId }: SessionRecord, message: ChatMessage): MentionedFile[] {
-    const isChosen = message.origin?.originSourceType !== 'connector' && !isReflection(message.text);
+  keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[] {
+    const { projectId, sessionId, title } = session;
+    const isTold = title !== TALK_TITLE && this.agents.has(projectId) && isReflection(message.text);
+    const isChosen = message.origin?.originSourceType !== 'connector' && !isTold;
     if (!isChosen || !this.canOwnSessions(projectId)) return [];
     return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message);
   }

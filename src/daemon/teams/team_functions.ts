@@ -1,6 +1,6 @@
 import type { AgentStore } from '../agents/agent_store';
 import { Refusal } from '../common/refusal';
-import { requiredText } from '../common/request_fields';
+import { optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
 import type { ProjectEvents } from '../projects/project_events';
 import { fileFunctions, type GroupParts } from './file_functions';
@@ -73,8 +73,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     description: 'Reads a knowledge document of your project group.',
     parameters: {
       type: 'object',
-      properties: { docId: { type: 'string' } },
-      required: ['docId'],
+      properties: { docId: { type: 'string', description: 'Without one you learn which there are' } },
       additionalProperties: false,
     },
     isOffered(daemon, session, leftOut) {
@@ -84,7 +83,8 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       return listed.length > 0 || (leftOut.has('documents') && loaded.length > 0);
     },
     readInput(daemon, session, input) {
-      const wanted = requiredText(input, 'docId');
+      const wanted = optionalText(input, 'docId');
+      if (wanted === null) return {};
       const post = daemon.teamWork.postOf(session);
       const { loaded = [], listed = [] } = post ? documentsFor(daemon.knowledge, post) : {};
       const document = [...listed, ...loaded].find(
@@ -98,8 +98,13 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       return { title: document.title, docId: document.docId };
     },
     run(daemon, session, input) {
-      const { contentMd } = daemon.knowledge.recall(requiredText(input, 'docId'));
       const post = daemon.teamWork.postOf(session);
+      const wanted = optionalText(input, 'docId');
+      if (wanted === null) {
+        const { loaded = [], listed = [] } = post ? documentsFor(daemon.knowledge, post) : {};
+        return [...loaded, ...listed].map(({ docId, title }) => `${docId}: ${title}`).join('\n');
+      }
+      const { contentMd } = daemon.knowledge.recall(wanted);
       if (post) daemon.projectEvents.addOfTeam(post.team, 'team.knowledge.updated');
       return contentMd;
     },

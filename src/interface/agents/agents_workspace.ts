@@ -47,7 +47,11 @@ import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
 import type { AgentChat } from './conversations/agent_chat';
 import { createAgentConversations } from './conversations/agent_conversations';
-import { incubationInstruction, reflectionInstruction } from './conversations/reflection_instruction';
+import {
+  incubationInstruction,
+  isInternalPrompt,
+  reflectionInstruction,
+} from './conversations/reflection_instruction';
 import { pruneAgentGrouping } from './grouping/agent_grouping';
 import { createAgentGroupingStore } from './grouping/agent_grouping_store';
 import { nameOfAgent } from './list/agent_entries';
@@ -221,7 +225,9 @@ function createAgentsWorkspace(spaceId: string) {
       if (!isIncubation) await reflectInTeams(agentId);
       const talks = (['user', 'reflection'] as const)
         .flatMap((lane) => conversations.chatsOf(agentId, lane))
-        .map(({ messages }) => messages.get());
+        .map(({ lane, messages }) =>
+          messages.get().filter((message) => lane === 'user' || !isInternalPrompt(message)),
+        );
       const instruction = isIncubation
         ? incubationInstruction(INCUBATION_REASON)
         : reflectionInstruction(REFLECTION_REASON, talks);

@@ -26,11 +26,10 @@ const DAILY =
   `改进时，才调用 @tessarin.core:agent.profile.update。${PROFILE_RULES}` +
   '人物刻画只描述性格；岗位上的工作方式以任职为准，记忆不能覆盖这两者。只汇报真实的工具结果。';
 
-/** What was said, the latest first to be kept; instructions of this screen are no material. */
+/** What was said, the latest first to be kept. */
 function materialOf(conversations: readonly (readonly ChatMessage[])[]): object[] {
   const said = conversations
     .flat()
-    .filter((message) => !isInternalPrompt(message))
     .map((message) => ({
       role: message.role,
       at: message.createdAt,

@@ -45,12 +45,17 @@ function failureOf(instruction: ChatMessage): ChatMessage | [] {
   return failure;
 }
 
-/** What was said in some conversations, one after the other, without the instructions that the system gives. */
+/** What was said in some conversations, one after the other, without the instructions by which the system has agents reflect. */
 export function useLaneMessages(chats: readonly AgentChat[]): readonly ChatMessage[] {
   const said = useMemo(() => {
     const lists: ReadableAtom<readonly ChatMessage[]>[] = chats.map(({ messages }) => messages);
     return computed(lists, (...messages) =>
-      messages.flat().flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message)),
+      messages.flatMap((list, index) =>
+        // Elsewhere the same words are the user's own.
+        chats[index]?.lane === 'reflection'
+          ? list.flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message))
+          : list,
+      ),
     );
   }, [chats]);
   return useDrawnStore(said);
