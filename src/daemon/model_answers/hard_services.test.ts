@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
@@ -26,9 +26,11 @@ async function addService(name: string, demands: Demands, changes: object = {}) 
 const addProvider = (name: string, changes: object) =>
   client.call('UpsertProvider', { name, protocols: ['openai-compatible'], models: ['steady'], ...changes });
 
-async function addOddService(answer: (response: ServerResponse) => unknown): Promise<void> {
+async function addOddService(
+  answer: (response: ServerResponse, request: IncomingMessage) => unknown,
+): Promise<void> {
   const server = createServer((request, response) => {
-    request.resume().once('end', () => answer(response));
+    request.resume().once('end', () => answer(response, request));
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   endings.push(() => server.close().closeAllConnections());
@@ -349,6 +351,36 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
 ])('the user learns of %s', async (_case, error, answer) => {
   await addOddService(answer);
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+});
+
+test.each<[string, Record<string, readonly [status: number, body: string]>, object]>([
+  [
+    'lists its models as they are',
+    { 'GET /v1/models': [200, '[{"id":"a"},"b"]'] },
+    { success: true, models: ['a', 'b'], modelObjects: [{ id: 'a' }, { id: 'b' }] },
+  ],
+  [
+    'has no models yet',
+    { 'GET /v1/models': [200, '{"object":"list","data":null}'] },
+    { success: true, models: [], modelObjects: [] },
+  ],
+  [
+    'lists none, and answers',
+    { 'POST /v1/chat/completions': [400, '{"error":{"message":"model is required"}}'] },
+    { success: true },
+  ],
+  [
+    'is something else',
+    { 'POST /v1/chat/completions': [400, ''] },
+    { success: false, cause: 'foreign', models: [], errorMessage: expect.any(String) },
+  ],
+])('the test of a provider tells of a service that %s', async (_what, answers, outcome) => {
+  await addOddService((response, { method, url }) => {
+    const [status, body] = answers[`${method} ${url}`] ?? [404, 'Not found'];
+    response.writeHead(status).end(body);
+  });
+  const latencyMs = expect.any(Number);
+  expect(await client.call('TestProvider', { providerName: 'Odd' })).toEqual({ ...outcome, latencyMs });
 });
 
 const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');

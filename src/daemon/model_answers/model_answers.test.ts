@@ -119,6 +119,35 @@ ${content}
 endstream endobj
 trailer <</Root 1 0 R>>`;
 
+test('of several pictures only the one that a service refuses is left out, and the answer says so', async () => {
+  const session = await openSession();
+  const large = 100_000;
+  const strict = await startModelService(undefined, {
+    refuse: (body) =>
+      /base64,[^"]{100000}/.test(JSON.stringify(body)) ? 'image exceeds 5 MB maximum: 7340032 bytes' : null,
+  });
+  await addProvider('Strict', { baseUrl: strict.baseUrl });
+  const attachmentIds = await Promise.all(
+    [large, 100, 200].map((size) =>
+      upload(session, new File([new Uint8Array(size)], `${size}.png`, { type: 'image/png' })),
+    ),
+  );
+  const events = await chat({ ...session, providerName: 'Strict', modelId: 'steady', attachmentIds });
+  expect(events.find(({ eventType }) => eventType === 'tool_result')).toMatchObject({
+    toolName: 'file.read',
+    isError: true,
+  });
+  await chat({ ...session, providerName: 'Strict', modelId: 'steady', userPrompt: 'And then?' });
+  const said = (await historyOf(session)).map(({ content }) => content);
+  expect(said.filter((_, index) => index % 2 === 1)).toEqual([
+    'I was given 1 messages and 2 pictures. You said: Hello',
+    'I was given 3 messages and 2 pictures. You said: And then?',
+  ]);
+  // By then it was known.
+  expect(strict.requests).toHaveLength(3);
+  await strict.stop();
+});
+
 test('a PDF reaches services that take it as it is, and others as its text', async () => {
   const session = await openSession();
   const files = { 'page.pdf': 'BT /F 9 Tf (Marzipan) Tj ET', 'scan.pdf': '0 0 9 9 re f' };
@@ -326,6 +355,17 @@ test('goes on with the next account, then with the next model of a group', async
   );
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed', servingModelId: 'steady' });
   expect(service.requests.at(-1)?.body).toMatchObject({ reasoning_effort: 'high' });
+});
+
+test('says of each account why none of them could answer', async () => {
+  const accounts = ['Own', 'Shared'].map((alias) => ({ accountId: alias, alias, key: `sk-${alias}` }));
+  await addProvider('Spent', { accounts });
+  const { error } =
+    (await chat({ ...(await openSession()), providerName: 'Spent', modelId: 'steady' })).at(-2) ?? {};
+  expect(String(error).split('\n')).toEqual([
+    expect.stringMatching(/^Own: Spent does not accept the key.*•/),
+    expect.stringMatching(/^Shared: Spent does not accept the key.*•/),
+  ]);
 });
 
 test('tells a member of a group who it is and what the group always has to know', async () => {

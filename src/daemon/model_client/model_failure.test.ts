@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { causeOf } from './model_failure';
+import { causeOf, contextLimitIn, outputLimitIn } from './model_failure';
 
 test.each([
   [400, 'prompt is too long: 210000 tokens > 200000 maximum', 'tooLong'],
@@ -9,10 +9,32 @@ test.each([
   // A shorter conversation would have to wait, too.
   [429, 'Too many tokens, please wait before trying again.', 'busy'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
+  [400, 'max_tokens: 128000 > 8192, which is the maximum allowed number of output tokens.', 'refused'],
   [400, 'Failed to load the model: insufficient memory', 'refused'],
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [400, 'model "llama9" not found, try pulling it first', 'model'],
   [500, 'EOF', 'refused'],
 ])('a service that answers %i: %s', (status, detail, cause) => {
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail })).toBe(cause);
+});
+
+test.each<[string, room: number | null, output: number | null]>([
+  ['prompt is too long: 210000 tokens > 200000 maximum', 200_000, null],
+  [
+    'The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).',
+    1_048_576,
+    null,
+  ],
+  [
+    "This model's maximum context length is 4096 tokens. However, you requested 5000 tokens (4000 in the messages, 1000 in the completion).",
+    4096,
+    null,
+  ],
+  ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000', 200_000, null],
+  ['max_tokens: 128000 > 8192, which is the maximum allowed number of output tokens', 8192, 8192],
+  ['max_tokens is too large: 128000. This model supports at most 16384 completion tokens', null, 16_384],
+  ['Range of max_tokens should be [1, 8192]', null, 8192],
+])('a refusal tells its limits: %s', (detail, room, output) => {
+  expect(contextLimitIn(detail)).toBe(room);
+  expect(outputLimitIn({ kind: 'failed', hasSpoken: false, status: 400, detail }, null)).toBe(output);
 });

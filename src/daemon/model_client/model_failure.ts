@@ -75,9 +75,11 @@ export function outputLimitIn(failure: ServiceFailure, asked: number | null): nu
 /** How much a model has room for, as far as the refusal of a longer conversation says it. */
 export function contextLimitIn(detail: string): number | null {
   const [, told] =
+    /> ?(\d[\d,]{2,})/.exec(detail) ??
     /(?:context (?:length|window|size|limit)|maximum(?: number of)?(?: tokens)?(?: allowed)?|n_ctx)\D{0,12}(\d[\d,]{2,})/i.exec(
       detail,
-    ) ?? [];
+    ) ??
+    [];
   return told ? Number(told.replaceAll(',', '')) : null;
 }
 

@@ -221,6 +221,17 @@ describe('composer menu', () => {
     expect(brokenGroup?.name).toBe(label === 'Old' ? 'Old' : undefined);
   });
 
+  it.each<[string, Partial<ModelMenuInputs>, isGone: boolean]>([
+    ['the default', { primaries: [gpt] }, true],
+    ['the default with another to take over', { primaries: [{ ...gpt, fallbacks: [fallback] }] }, false],
+    ['a model', { modelChoice: { kind: 'pair', providerName: 'openai', modelId: 'gpt-5' } }, true],
+    ['one that is there', { modelChoice: { kind: 'pair', providerName: 'deepseek', modelId: 'r1' } }, false],
+  ])('says whether the provider of %s is gone', (_, inputs, isGone) => {
+    const menu = menuOf({ availableProviders: [provider('deepseek', ['r1'])], ...inputs });
+    const current = [menu.followDefault, ...menu.direct].find(({ isCurrent }) => isCurrent);
+    expect([menu.button.isGone, current?.isGone ?? false]).toEqual([isGone, isGone]);
+  });
+
   it('finds by the characters in their order, exact matches first', () => {
     const menu = menuOf({
       primaries: [{ ...gpt, name: 'fast', fallbacks: [fallback] }],

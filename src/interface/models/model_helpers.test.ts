@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
+import { listObstacles } from './candidate_pool';
 import { findProviderDriver, listPresetModelsForProtocols, setProviderDriverCatalog } from './driver_catalog';
 import { type CategorizedModel, inferModelCategory } from './model_category';
 import { buildProviderModelObjects } from './provider_model_objects';
@@ -124,4 +125,14 @@ it('knows the voices of models, and which typed voice is none', () => {
     'settings.space.audioVoiceIdRequired',
     null,
   ]);
+});
+
+it('says why there is nothing to choose from, and nothing where there is', () => {
+  const painter = { providerInstanceId: 'Local', category: 'image', runtimeStatus: 'Only text.' };
+  const models = ['a', 'b'].map((modelId) => ({ ...painter, modelId, isRuntimeAvailable: false }));
+  const supply = { catalog: models, providers: [] };
+  expect(listObstacles(supply, 'image')).toEqual([['Only text.', ['a', 'b']]]);
+  expect(listObstacles(supply, 'audio')).toEqual([]);
+  const ready = { ...painter, modelId: 'c', isRuntimeAvailable: true };
+  expect(listObstacles({ ...supply, catalog: [...models, ready] }, 'image')).toEqual([]);
 });

@@ -45,17 +45,21 @@ function failureOf(instruction: ChatMessage): ChatMessage | [] {
   return failure;
 }
 
-/** What was said in some conversations, one after the other, without the instructions by which the system has agents reflect. */
+/** The instructions by which the system has agents reflect don't show; elsewhere the same words are the user's own. */
+export const withoutInstructions = (
+  lane: AgentSessionLane | undefined,
+  messages: readonly ChatMessage[],
+): readonly ChatMessage[] =>
+  lane === 'reflection'
+    ? messages.flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message))
+    : messages;
+
+/** What was said in some conversations, one after the other. */
 export function useLaneMessages(chats: readonly AgentChat[]): readonly ChatMessage[] {
   const said = useMemo(() => {
     const lists: ReadableAtom<readonly ChatMessage[]>[] = chats.map(({ messages }) => messages);
     return computed(lists, (...messages) =>
-      messages.flatMap((list, index) =>
-        // Elsewhere the same words are the user's own.
-        chats[index]?.lane === 'reflection'
-          ? list.flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message))
-          : list,
-      ),
+      messages.flatMap((list, index) => withoutInstructions(chats[index]?.lane, list)),
     );
   }, [chats]);
   return useDrawnStore(said);

@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { DaemonClient } from '../testing/daemon_client';
+import { SERVICE_KEY, startModelService } from '../testing/model_service';
+import { startDaemon, type TestDaemon } from '../testing/start_daemon';
+import { fitMaterial } from './reflection_material';
+import { fitSteps } from './steps_so_far';
+
+/** About what a window of 4,096 tokens holds. */
+const MOST_CHARACTERS = 4096 * 4;
+
+let daemon: TestDaemon;
+let client: DaemonClient;
+const endings: (() => unknown)[] = [];
+
+beforeAll(async () => {
+  daemon = await startDaemon();
+  client = new DaemonClient(daemon);
+});
+afterAll(() => Promise.all([daemon.stop(), ...endings.map((end) => end())]));
+
+async function chat(session: JsonRecord, providerName: string, userPrompt: string) {
+  const events: JsonRecord[] = [];
+  const request = { ...session, providerName, modelId: 'steady', requestId: 'request', userPrompt };
+  for await (const event of client.stream('StreamChat', request)) events.push(event);
+  return { end: events.at(-2), events };
+}
+
+const memoriesOf = async (agentId: string) =>
+  listOf((await client.getRoute(`/api/agents/memory?agentId=${agentId}`)).items).map(recordOf);
+
+test.each([
+  ['tells its size', { maxContextTokens: 4096 }],
+  ['only refuses', {}],
+])('an agent with many memories talks on with a small model whose service %s', async (name, model) => {
+  const lookUp = { name: 'agent_memory_list', arguments: { query: 'MARZIPAN' } };
+  const service = await startModelService(
+    (body) =>
+      /Look it up"/.test(JSON.stringify(listOf(body.messages).at(-1)))
+        ? { text: '', calls: [lookUp] }
+        : { text: `Yes. ${'And so on. '.repeat(40)}` },
+    {
+      refuse: (body) =>
+        JSON.stringify([body.messages, body.tools]).length > MOST_CHARACTERS
+          ? 'The prompt is greater than the context length.'
+          : null,
+    },
+  );
+  endings.push(() => service.stop());
+  const modelObjects = [{ id: 'steady', ...model }];
+  const provider = { name, baseUrl: service.baseUrl, key: SERVICE_KEY, models: ['steady'], modelObjects };
+  await client.call('UpsertProvider', { ...provider, protocols: ['openai-compatible'] });
+  const agentId = `agt_${Object.keys(model).length}`;
+  await client.callRoute('/api/agents/save', { agent: { id: agentId, name: 'Ada' } });
+  for (let number = 0; number < 100; number += 1) {
+    const about = number === 40 ? 'The user is fond of marzipan' : `On day ${number} the user wrote a letter`;
+    const memory = { agentId, tier: 'semantic', content: `${about}, and said so again a few days later.` };
+    await client.callRoute('/api/agents/memory/save', memory);
+  }
+
+  const session = await client.callRoute('/api/agents/session', { agentId });
+  for (let turn = 0; turn < 12; turn += 1) {
+    const { end } = await chat(session, name, `${turn}. ${'What do you think of it? '.repeat(20)}`);
+    expect(end).toMatchObject({ eventType: 'turn_completed' });
+  }
+  const recalled = (await memoriesOf(agentId)).filter(({ recallCount }) => recallCount === 12);
+  expect(recalled.length).toBeGreaterThan(3);
+  expect(recalled.at(-1)).toMatchObject({ content: expect.stringContaining('day 99') });
+
+  // What its instructions have no room for it finds all the same.
+  const { events } = await chat(session, name, 'Look it up');
+  const found = events.find(({ eventType }) => eventType === 'tool_result');
+  expect(JSON.stringify(found)).toContain('fond of marzipan');
+
+  const { end } = await chat(session, name, 'Read this. '.repeat(4000));
+  expect(textOf(recordOf(end), 'error')).toContain('The message itself is too long for the model');
+  expect((await chat(session, name, 'Then not.')).end).toMatchObject({ eventType: 'turn_completed' });
+});
+
+test('an instruction to look back keeps the latest of its material', () => {
+  const said = ['first', 'second'].map((text) => ({ role: 'user', text: text.padEnd(400, '.') }));
+  const instruction = `复盘近期工作：记下经历。\n${JSON.stringify(said)}`;
+  expect(fitMaterial(instruction, 1000)).toBe(instruction);
+  expect(fitMaterial(instruction, 150)).toBe(`复盘近期工作：记下经历。\n${JSON.stringify(said.slice(1))}`);
+  const own = `复盘近期工作，列出三点${'。'.repeat(1000)}`;
+  expect(fitMaterial(own, 150)).toBe(own);
+});
+
+test('long results are cut to what there is room for, and the first calls go', () => {
+  const step = (toolCallId: string, value: string) => [
+    {
+      role: 'assistant' as const,
+      content: [
+        { type: 'tool-call' as const, toolCallId, toolName: 'read', input: { path: 'x'.repeat(200) } },
+      ],
+    },
+    {
+      role: 'tool' as const,
+      content: [
+        {
+          type: 'tool-result' as const,
+          toolCallId,
+          toolName: 'read',
+          output: { type: 'text' as const, value },
+        },
+      ],
+    },
+  ];
+  const steps = [...step('a', 'short'), ...step('b', 'short'), ...step('c', 'long '.repeat(500))];
+  expect(fitSteps(steps, 2000)).toBe(steps);
+  const fitted = fitSteps(steps, 500);
+  expect(fitted).toEqual([
+    ...steps.slice(2, 5),
+    expect.objectContaining({
+      content: [
+        expect.objectContaining({
+          output: { type: 'text', value: expect.stringMatching(/^(long )+.*\n\[The rest had no room/s) },
+        }),
+      ],
+    }),
+  ]);
+});
