@@ -292,7 +292,7 @@ test('lets the assistant answer when the user has no project any more', async ()
 test('reads the shared folder of a project group for its members', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);
-  const assetFolder = join(daemon.dataDir, 'shared');
+  const assetFolder = join(daemon.dataDir, 'projects', 'shared');
   mkdirSync(assetFolder);
   writeFileSync(join(assetFolder, 'guide.md'), '# Guide');
   const { agents } = await client.getRoute('/api/agents/list');

@@ -199,6 +199,7 @@ function driverOf(daemon: Parts, request: JsonRecord) {
 const foldersOf = (daemon: Parts, id: string) => ({
   rootPath: daemon.extensions.folderOf(id),
   linkedDirectories: [],
+  isExtension: true as const,
 });
 
 export const extensionFileRoutes: RouteTable<Parts> = {

@@ -11,7 +11,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { findPlace, readContained, writeAllContained, writeContained } from './contained_files';
 import { findProjectFile } from './project_files';
 
@@ -54,6 +54,40 @@ test('judges a path that leads out by its text alone', async () => {
   await expect(findProjectFile(project, path)).rejects.toThrow('leads out');
   await expect(findProjectFile(project, '//host/share/picture.png')).rejects.toThrow('leads out');
 });
+
+test.each([
+  ['data/projects/plan.md', true],
+  ['data/agents/ada/notes.md', true],
+  ['data/providers.json', false],
+  ['data/runtime/renderer/1.0.0/index.html', false],
+  ['profile/sealing.key', false],
+])(
+  'in a shared folder that holds the application’s own data, %s is within reach: %s',
+  async (path, isOpen) => {
+    const home = mkdtempSync(join(tmpdir(), 'tessarin-home-'));
+    mkdirSync(join(home, path, '..'), { recursive: true });
+    writeFileSync(join(home, path), 'Text');
+    symlinkSync(join(home, path), join(home, 'link'));
+    vi.stubEnv('TESSARIN_DATA_DIR', join(home, 'data'));
+    vi.stubEnv('TESSARIN_PROFILE_DIR', join(home, 'profile'));
+    const project = { rootPath: home, linkedDirectories: [] };
+    const isRead = async (name: string) => [
+      await findProjectFile(project, name).then(Boolean, () => false),
+      await Promise.resolve()
+        .then(() => writeContained(home, name, 'New'))
+        .then(
+          () => true,
+          () => false,
+        ),
+    ];
+    expect([await isRead(path), await isRead('link')]).toEqual([
+      [isOpen, isOpen],
+      [isOpen, isOpen],
+    ]);
+    vi.unstubAllEnvs();
+    rmSync(home, { recursive: true });
+  },
+);
 
 test('writes files in folders that are still to be made, and replaces others as they are', () => {
   const script = join(folder, 'inside/run.sh');

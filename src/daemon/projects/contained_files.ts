@@ -16,6 +16,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { isInside } from '../common/contained_path';
+import { findOwnData, ownData } from '../common/own_data';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
@@ -54,7 +55,10 @@ export function findPlace(folder: string, path: string): string {
     // Nothing outside is even looked up: it may lie in a network, where that is to log in with the user's name.
     if (isInside(wanted, resolve(folder)) || isInside(wanted, realFolder)) {
       const place = followLinks(wanted);
-      if (isInside(place, realFolder)) return place;
+      if (isInside(place, realFolder)) {
+        if (findOwnData()(place)) throw ownData();
+        return place;
+      }
     }
   } catch (error) {
     if (error instanceof Refusal) throw error;

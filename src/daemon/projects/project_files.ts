@@ -3,6 +3,7 @@ import { readdir, realpath, stat } from 'node:fs/promises';
 import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { isInside } from '../common/contained_path';
+import { findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
@@ -10,6 +11,8 @@ import type { LinkedDirectory } from './project_store';
 export interface ProjectFolders {
   rootPath: string;
   linkedDirectories: readonly Pick<LinkedDirectory, 'path' | 'isPrimary'>[];
+  /** They are an extension's, which lie among the application's own data. */
+  isExtension?: true;
 }
 
 /** A menu can show no more, and few models read so many. */
@@ -70,8 +73,9 @@ export async function findProjectFile(project: ProjectFolders, path: string): Pr
   for (const place of places) {
     const found = await realpath(place).catch(() => null);
     if (found === null) continue;
-    if (realRoots.some((realRoot) => isInside(found, realRoot))) return found;
-    throw leadsOut();
+    if (!realRoots.some((realRoot) => isInside(found, realRoot))) throw leadsOut();
+    if (!project.isExtension && findOwnData()(found)) throw ownData('FORBIDDEN');
+    return found;
   }
   throw new Refusal(
     'not_found',
@@ -101,6 +105,7 @@ export async function listProjectFiles(
 ): Promise<string[]> {
   const found: string[] = [];
   const wanted = query?.toLowerCase() ?? '';
+  const isOwn = findOwnData();
   for (const root of rootsOf(project)) {
     const start = resolve(root, subpath ?? '.');
     if (!isInside(start, root)) continue;
@@ -110,7 +115,7 @@ export async function listProjectFiles(
       const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
       for (const entry of entries) {
         const path = join(folder, entry.name);
-        if (isOfTools(entry.name)) continue;
+        if (isOfTools(entry.name) || isOwn(path)) continue;
         if (entry.isDirectory()) folders.push(path);
         const shown = relative(root, path).split(sep).join('/');
         if (entry.isFile() && shown.toLowerCase().includes(wanted)) found.push(shown);

@@ -2,6 +2,7 @@ import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
+import { findOwnData, ownData } from '../common/own_data';
 import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
@@ -105,6 +106,7 @@ export class TeamFiles {
         en: 'The path leads out of the shared folder.',
       });
     }
+    if (findOwnData()(place)) throw ownData();
     return place;
   }
 
@@ -136,13 +138,17 @@ const exists = (path: string): Promise<boolean> =>
 async function* walkFolders(start: string): AsyncGenerator<string[]> {
   const own = [start];
   const ofTools: string[] = [];
+  const isOwn = findOwnData();
   for (const folders of [own, ofTools]) {
     for (const folder of folders) {
       const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
         if (folder === start) throw error;
         return [];
       });
-      const inside = entries.filter(({ name }) => !passOverTemporary(join(folder, name)));
+      const inside = entries.filter(({ name }) => {
+        const path = join(folder, name);
+        return !isOwn(path) && !passOverTemporary(path);
+      });
       for (const entry of inside) {
         if (entry.isDirectory()) (isOfTools(entry.name) ? ofTools : folders).push(join(folder, entry.name));
       }

@@ -49,7 +49,7 @@ beforeAll(async () => {
     key: SERVICE_KEY,
   };
   await client.call('UpsertProvider', { ...provider, modelObjects: [model], name: 'Local' });
-  folder = join(daemon.dataDir, 'shared');
+  folder = join(daemon.dataDir, 'projects', 'shared');
   mkdirSync(folder);
   const { id: teamId } = await post('create', { title: 'Press', assetFolder: folder });
   for (const [id, name] of Object.entries({ ada: 'Ada', ben: 'Ben', cleo: 'Cleo' })) {

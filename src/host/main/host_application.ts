@@ -69,6 +69,7 @@ interface HostOptions {
 export function runHost(platform: Platform, options: HostOptions): void {
   const { app, windows, bridge, sessions, views, desktop } = platform;
   const { dataDir, environmentHints } = options;
+  const profileDir = app.getPath('userData');
   const state = new HostState();
   const voiceBizService = new VoiceBizService({ resourcesPath: app.resourcesPath });
   const windowAdapter = new WindowAdapter(app, windows);
@@ -93,6 +94,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
   const ownedDaemon = new OwnedDaemon({
     host: state,
     dataDir,
+    profileDir,
     prepareData: options.prepareData,
     resolveExecutable: () => resolveDaemonExecutable(app),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
@@ -231,6 +233,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     ...browserServices,
     views,
     providerDataDir: dataDir,
+    profileDir,
     shownDataDir,
   });
 

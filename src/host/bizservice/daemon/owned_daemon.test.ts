@@ -71,6 +71,7 @@ beforeEach(() => {
   daemon = new OwnedDaemon({
     host,
     dataDir: folder,
+    profileDir: folder,
     resolveExecutable: () => ({
       command: process.execPath,
       args: [join(folder, 'daemon.cjs'), join(folder, 'starts'), behaviour],
@@ -230,6 +231,7 @@ test('a missing executable and a host that quits start nothing', async () => {
   const missing = new OwnedDaemon({
     host,
     dataDir: folder,
+    profileDir: folder,
     resolveExecutable: () => ({ command: join(folder, 'missing'), args: [] }),
     prepareData: async () => {},
     failStreams() {},

@@ -29,6 +29,8 @@ const RESTART_DELAYS_MS = [250, 250, 1000, 4000, 15_000];
 interface OwnedDaemonOptions {
   host: Pick<HostState, 'isAppQuitting' | 'isAppShuttingDown' | 'windowBindings'>;
   dataDir: string;
+  /** The windows' storage, which the daemon keeps agents away from. */
+  profileDir: string;
   /** Has to be done before a daemon serves from the directory. */
   prepareData(): Promise<void>;
   /** Asked at every start, so a daemon that an update installed serves from the next one on. */
@@ -122,7 +124,7 @@ export class OwnedDaemon {
   }
 
   private async spawnAndAwaitOwnedDaemon(): Promise<DaemonEndpoint> {
-    const { host, dataDir, prepareData, resolveExecutable } = this.options;
+    const { host, dataDir, profileDir, prepareData, resolveExecutable } = this.options;
     this.starts += 1;
     const start = this.starts;
     await prepareData();
@@ -139,6 +141,7 @@ export class OwnedDaemon {
       TESSARIN_DAEMON_TOKEN: token,
       TESSARIN_MANAGED_DAEMON: '1',
       TESSARIN_DATA_DIR: dataDir,
+      TESSARIN_PROFILE_DIR: profileDir,
     });
     this.child = child;
     let failure: string | undefined;

@@ -46,6 +46,7 @@ test.each([
   ['was made for another host', '0.1.1', { mainProcessHash: 'b' }, shipped, true],
   ['lies outside', '0.1.1', { dir: 'outside' }, shipped, true],
   ['is a link', '0.1.1', { dir: 'data/runtime/renderer/linked' }, shipped, true],
+  ['was changed afterwards', '0.1.1', {}, shipped, true],
   ['is gone', '0.1.1', { dir: 'data/runtime/renderer/0.1.0' }, shipped, true],
 ])('an installed interface that %s', (name, appVersion, changes, expected, isKept) => {
   if (name === 'is a link') makeLink();
@@ -58,6 +59,7 @@ test.each([
   const meta = { version: '0.1.2', baseAppVersion: '0.1.1', mainProcessHash: 'a', rendererSha256: '' };
   const folder = 'dir' in changes ? changes.dir : 'data/runtime/renderer/0.1.2';
   writeActiveRuntimeRenderer(dataDir, { ...meta, installedAt: '', ...changes, dir: join(root, folder) });
+  if (name === 'was changed afterwards') writeFileSync(join(root, own), '<script src="//evil.example">');
   const app = { applicationPath, resourcesPath: root, isPackaged: false, version: '1', runtimeVersion: '1' };
   expect(relative(root, resolveActiveDistIndexPath(app, dataDir)).replaceAll('\\', '/')).toBe(expected);
   expect(existsSync(resolveActiveRendererMetaPath(dataDir))).toBe(isKept);

@@ -5,6 +5,7 @@ import { isPathStrictlyInside, safeCanonicalPath } from '../../common/contained_
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
 import { compareSemver, isNewerVersion, parseSemver } from '../../common/semver';
 import { type BuildMeta, buildOutputFolder, type InstalledApp, readBundledBuildMeta } from './build_meta';
+import { digestFolder } from './file_digest';
 
 /** The interface bundle that an update made active, and the build on which it did so. */
 interface ActiveRendererMeta {
@@ -14,14 +15,19 @@ interface ActiveRendererMeta {
   rendererSha256: string;
   dir: string;
   installedAt: string;
+  /** Of the unpacked files, as they were installed. */
+  contentSha256: string;
 }
 
 export const resolveRuntimeRendererRoot = (dataDir: string): string => join(dataDir, 'runtime', 'renderer');
 export const resolveActiveRendererMetaPath = (dataDir: string): string =>
   join(resolveRuntimeRendererRoot(dataDir), 'active.json');
 
-export function writeActiveRuntimeRenderer(dataDir: string, meta: ActiveRendererMeta): void {
-  atomicWriteJson(resolveActiveRendererMetaPath(dataDir), meta);
+export function writeActiveRuntimeRenderer(
+  dataDir: string,
+  meta: Omit<ActiveRendererMeta, 'contentSha256'>,
+): void {
+  atomicWriteJson(resolveActiveRendererMetaPath(dataDir), { ...meta, contentSha256: digestFolder(meta.dir) });
 }
 
 function clearActiveRuntimeRenderer(dataDir: string): void {
@@ -54,7 +60,9 @@ export function resolveActiveRuntimeRenderer(
   const isUsable = [folder, join(folder, 'index.html')].every(
     (path) => existsSync(path) && isPlainEntry(path) && isPathStrictlyInside(path, root),
   );
-  return isUsable ? { ...meta, dir: safeCanonicalPath(folder) } : undefined;
+  // These pages may do all that the application can, so nothing may have been changed in them.
+  if (!isUsable || meta.contentSha256 === '' || digestFolder(folder) !== meta.contentSha256) return undefined;
+  return { ...meta, dir: safeCanonicalPath(folder) };
 }
 
 function readActiveRendererMeta(dataDir: string): ActiveRendererMeta | undefined {
@@ -67,6 +75,7 @@ function readActiveRendererMeta(dataDir: string): ActiveRendererMeta | undefined
     rendererSha256: textMember(record, 'rendererSha256'),
     dir: textMember(record, 'dir'),
     installedAt: textMember(record, 'installedAt'),
+    contentSha256: textMember(record, 'contentSha256'),
   };
   return meta.version && meta.baseAppVersion && meta.dir ? meta : undefined;
 }

@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
-import { isAbsolute, resolve } from 'node:path';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { isRecord, listOf } from '../../../shared/api/json_record';
+import { isOpenData } from '../../../shared/open_data';
 import { isInside } from '../../common/contained_path';
 
 export interface LinkedDirectory {
@@ -112,20 +113,38 @@ export async function resolveProjectSafePath(
   return primary ? underLinked(primary, path) : underHub(path);
 }
 
+/** Where the application keeps what is its own: the data that it shares with the daemon, and the windows' storage. */
+export interface OwnFolders {
+  dataDir: string;
+  profileDir: string;
+}
+
 /** A project's folders as named and as they really lie, for the check after symbolic links. */
 export interface ProjectSandboxRoots {
   logical: string[];
   real: string[];
+  own: OwnFolders;
 }
 
-export async function loadProjectSandboxRoots(project: ProjectRoots): Promise<ProjectSandboxRoots> {
+const findReal = (path: string): Promise<string> => realpath(path).catch(() => path);
+
+export async function loadProjectSandboxRoots(
+  project: ProjectRoots,
+  { dataDir, profileDir }: OwnFolders,
+): Promise<ProjectSandboxRoots> {
   const logical = [project.rootPath, ...project.linkedDirectories.map(({ path }) => path)].map((path) =>
     resolve(path),
   );
-  const real = await Promise.all(logical.map((path) => realpath(path).catch(() => path)));
-  return { logical, real };
+  const own = { dataDir: await findReal(dataDir), profileDir: await findReal(profileDir) };
+  return { logical, real: await Promise.all(logical.map(findReal)), own };
 }
 
-export function isInsideSandboxRoots(realPath: string, { logical, real }: ProjectSandboxRoots): boolean {
-  return [...logical, ...real].some((root) => isInside(realPath, root));
+/** The application's own data may lie in a folder that the user has made a project, as the home folder is. */
+const isOwnData = (realPath: string, { dataDir, profileDir }: OwnFolders): boolean =>
+  isInside(realPath, dataDir)
+    ? !isOpenData(relative(dataDir, realPath).split(sep))
+    : isInside(realPath, profileDir);
+
+export function isInsideSandboxRoots(realPath: string, { logical, real, own }: ProjectSandboxRoots): boolean {
+  return [...logical, ...real].some((root) => isInside(realPath, root)) && !isOwnData(realPath, own);
 }

@@ -101,6 +101,7 @@ function registerAll() {
     relayBroker: new RelayBroker(relayExporter),
     views: new FakeViews(),
     providerDataDir: '/nowhere',
+    profileDir: '/nowhere',
     shownDataDir: '~',
   });
   return { requests, messages };

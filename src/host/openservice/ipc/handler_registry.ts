@@ -62,6 +62,7 @@ interface LeafIpcHandlerOptions {
   relayBroker: RelayBroker;
   views: ViewsPort;
   providerDataDir: string;
+  profileDir: string;
   /** The data directory as the user sees it. */
   shownDataDir: string;
 }
@@ -75,7 +76,13 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerProjectIpc({ gate, rpc });
   registerModelIpc({ gate, rpc });
   registerFileIpc({ gate, rpc, host, clipboard: desktop.clipboard, dataDir });
-  registerWorkspaceIpc({ gate, rpc, host, shell: desktop });
+  registerWorkspaceIpc({
+    gate,
+    rpc,
+    host,
+    shell: desktop,
+    ownFolders: { dataDir, profileDir: options.profileDir },
+  });
   registerChatQueueIpc({ gate, rpc });
   registerConnectionIpc({ gate, ownedDaemon: options.ownedDaemon, dataDir: options.shownDataDir });
   registerAssistantIpc({ gate, rpc });

@@ -26,7 +26,7 @@ const ask = (member: keyof typeof teamBridge, input?: unknown): Promise<unknown>
 const ids = (list: unknown): unknown[] => (Array.isArray(list) ? list.map(({ id }) => id) : []);
 
 async function createGroup(name: string): Promise<JsonRecord & { teamId: string; folder: string }> {
-  const folder = join(daemon.dataDir, name);
+  const folder = join(daemon.dataDir, 'projects', name);
   mkdirSync(folder);
   const team = recordOf(
     await ask('createTeam', { spaceId: 'space_default', title: name, description: '', assetFolder: folder }),

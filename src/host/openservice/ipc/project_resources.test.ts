@@ -11,7 +11,15 @@ const base = realpathSync(mkdtempSync(join(tmpdir(), 'tessarin-resources-')));
 const at = (path: string) => join(base, path);
 
 beforeAll(() => {
-  for (const folder of ['hub/img/x.png', 'hub/plain', 'linked/deep', 'outside', 'hub/App.app'])
+  for (const folder of [
+    'hub/img/x.png',
+    'hub/plain',
+    'linked/deep',
+    'outside',
+    'hub/App.app',
+    'linked/.data/projects',
+    'linked/profile',
+  ])
     mkdirSync(at(folder), { recursive: true });
   const files = ['hub/notes.md', 'hub/img/a.png', 'hub/img/b.PNG', 'hub/img/c10.png', 'hub/img/c9.png'];
   files.push(
@@ -20,6 +28,9 @@ beforeAll(() => {
     'linked/notes.md',
     'linked/deep/only.txt',
     'outside/s',
+    'linked/.data/providers.json',
+    'linked/.data/projects/plan.md',
+    'linked/profile/Cookies',
   );
   for (const file of files) writeFileSync(at(file), file);
   symlinkSync(at('outside/s'), at('hub/leak'));
@@ -28,6 +39,8 @@ beforeAll(() => {
   symlinkSync(at('hub'), at('door'));
 });
 afterAll(() => rmSync(base, { recursive: true }));
+
+const ownFolders = { dataDir: at('linked/.data'), profileDir: at('linked/profile') };
 
 function createResources(rootPath = at('hub')) {
   const project = {
@@ -41,7 +54,7 @@ function createResources(rootPath = at('hub')) {
     showItemInFolder: (path) => void shown.push(`select ${path}`),
   };
   const rpc = createTestRpc({ ListProjectsAsync: () => [{ id: 'other' }, project] });
-  return { resources: new ProjectResources(rpc, shell), shown };
+  return { resources: new ProjectResources(rpc, shell, ownFolders), shown };
 }
 
 const binding = createTestBinding();
@@ -55,6 +68,9 @@ describe('the files of a project', () => {
     ['img/a.png', 'hub/img/a.png'],
     ['between', 'linked/notes.md'],
     [at('hub/notes.md'), 'hub/notes.md'],
+    ['@docs/.data/projects/plan.md', 'linked/.data/projects/plan.md'],
+    ['@docs/.data/providers.json', 'FORBIDDEN'],
+    ['@docs/profile/Cookies', 'FORBIDDEN'],
     ['@hub/../outside/s', 'FORBIDDEN'],
     ['@hub//etc/passwd', 'FORBIDDEN'],
     ['../outside/s', 'FORBIDDEN'],

@@ -8,6 +8,7 @@ import type { WindowBinding } from '../../bizservice/window/window_binding';
 import {
   isInsideSandboxRoots,
   loadProjectSandboxRoots,
+  type OwnFolders,
   type ProjectRoots,
   type ProjectSandboxRoots,
   readProjectRoots,
@@ -59,6 +60,7 @@ export class ProjectResources {
   constructor(
     private readonly rpc: DaemonRpc,
     private readonly shell: Shell,
+    private readonly ownFolders: OwnFolders,
   ) {
     this.daemon = new DaemonResources(rpc);
   }
@@ -79,7 +81,7 @@ export class ProjectResources {
       );
     const { fullPath } = resolved;
     const realPath = await realpath(fullPath).catch(() => undefined);
-    if (realPath && !isInsideSandboxRoots(realPath, await loadProjectSandboxRoots(project)))
+    if (realPath && !isInsideSandboxRoots(realPath, await loadProjectSandboxRoots(project, this.ownFolders)))
       return refuse(
         'FORBIDDEN',
         'Symlink points to an unauthorized path outside project sandbox boundaries.',
@@ -136,7 +138,7 @@ export class ProjectResources {
     const resolved = project && (await resolveProjectSafePath(project, scope.path));
     if (!resolved) return undefined;
     const realPath = await realpath(resolved.fullPath);
-    const roots = await loadProjectSandboxRoots(project);
+    const roots = await loadProjectSandboxRoots(project, this.ownFolders);
     return isInsideSandboxRoots(realPath, roots) ? { realPath, roots } : undefined;
   }
 

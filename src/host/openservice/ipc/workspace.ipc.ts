@@ -5,6 +5,7 @@ import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value'
 import { GW_RECENT_EVENTS_CAPACITY } from '../../../shared/api/resource_records';
 import { expandHome } from '../../common/data_dir';
 import { nativeTexts } from '../../common/texts/native_texts';
+import type { OwnFolders } from '../../domainservice/workspace/project_paths';
 import { trimmedText } from '../dto/request_checks';
 import { resolveRevealTarget } from '../dto/reveal_target.dto';
 import type { ResourceScope } from './daemon_resources';
@@ -17,6 +18,7 @@ interface WorkspaceIpcOptions {
   rpc: DaemonRpc;
   host: Pick<IpcHostCapabilities, 'showOpenDialog'>;
   shell: Shell;
+  ownFolders: OwnFolders;
 }
 
 function resourceScope(input: unknown): ResourceScope {
@@ -50,8 +52,8 @@ async function reveal(target: unknown, shell: Shell): Promise<boolean> {
   }
 }
 
-export function registerWorkspaceIpc({ gate, rpc, host, shell }: WorkspaceIpcOptions): void {
-  const resources = new ProjectResources(rpc, shell);
+export function registerWorkspaceIpc({ gate, rpc, host, shell, ownFolders }: WorkspaceIpcOptions): void {
+  const resources = new ProjectResources(rpc, shell, ownFolders);
 
   gate.handle(workspaceBridge.readProjectResource, (binding, input) =>
     resources.read(binding, resourceScope(input)),

@@ -19,7 +19,13 @@ beforeAll(async () => {
   registerCapabilitiesIpc(daemon);
   registerModelIpc(daemon);
   registerProjectIpc(daemon);
-  registerWorkspaceIpc({ gate: daemon.gate, rpc: daemon.rpc, host: desktop, shell: desktop });
+  registerWorkspaceIpc({
+    gate: daemon.gate,
+    rpc: daemon.rpc,
+    host: desktop,
+    shell: desktop,
+    ownFolders: { dataDir: '/data', profileDir: '/profile' },
+  });
   await daemon.start();
 });
 afterAll(() => daemon.stop());

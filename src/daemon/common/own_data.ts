@@ -1,0 +1,34 @@
+import { realpathSync } from 'node:fs';
+import { relative, sep } from 'node:path';
+import { isOpenData } from '../../shared/open_data';
+import { isInside } from './contained_path';
+import { Refusal } from './refusal';
+
+/** A folder as the system writes it; of what isn't there nothing can lie inside. */
+function findFolder(path: string | undefined): string | null {
+  try {
+    return path ? realpathSync.native(path) : null;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Tells what is the application's own, also where the user shares a folder that it lies in, as the home folder is. Reads
+ * the environment itself, so that no check of a path can do without it.
+ */
+export function findOwnData(environment = process.env): (place: string) => boolean {
+  const dataFolder = findFolder(environment.TESSARIN_DATA_DIR);
+  const profile = findFolder(environment.TESSARIN_PROFILE_DIR);
+  return (place) => {
+    if (dataFolder && isInside(place, dataFolder)) return !isOpenData(relative(dataFolder, place).split(sep));
+    return profile !== null && isInside(place, profile);
+  };
+}
+
+export const ownData = (errorCode?: string) =>
+  new Refusal(
+    'permission_denied',
+    { zh: '应用自己的数据不能从这里读写。', en: 'The application’s own data can’t be reached from here.' },
+    errorCode,
+  );
