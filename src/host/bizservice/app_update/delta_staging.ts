@@ -2,8 +2,8 @@ import { chmod, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { move } from '../../../platform/move';
 import type { AppUpdateDownloadProgress } from '../../../shared/api/app_update_records';
-import { httpGet } from '../../call/http/http_get';
-import { receiveFile } from '../../call/http/received_file';
+import { HttpFailure, httpGet } from '../../call/http/http_get';
+import { MOST_PACKAGE_BYTES, receiveFile } from '../../call/http/received_file';
 import type { DeltaUpdate } from './delta_check';
 import type { DeltaUpdateComponent } from './delta_manifest';
 
@@ -51,7 +51,7 @@ async function stageComponent(
   const file = join(folder, name);
   const part = `${file}.part`;
   try {
-    const received = await receiveFile(body, part, onBytes);
+    const received = await receiveFile(body, part, { mostBytes: size || MOST_PACKAGE_BYTES, onBytes });
     if (size > 0 && size !== received.bytes)
       throw new DamagedComponentError(
         `Component ${name} size mismatch: expected ${size}, got ${received.bytes}`,
@@ -63,6 +63,9 @@ async function stageComponent(
     if (type === 'daemon') await chmod(part, 0o755);
     await move(part, file);
     return received.bytes;
+  } catch (error) {
+    const isTooLong = error instanceof HttpFailure && error.reason === 'size';
+    throw isTooLong ? new DamagedComponentError(`Component ${name}: ${error.message}`) : error;
   } finally {
     await rm(part, { force: true });
   }

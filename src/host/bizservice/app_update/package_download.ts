@@ -8,8 +8,8 @@ import type {
   AppUpdateDownloadProgress,
   AppUpdateDownloadResult,
 } from '../../../shared/api/app_update_records';
-import { httpGet } from '../../call/http/http_get';
-import { receiveFile } from '../../call/http/received_file';
+import { HttpFailure, httpGet } from '../../call/http/http_get';
+import { MOST_PACKAGE_BYTES, receiveFile } from '../../call/http/received_file';
 import { updateTexts } from '../../common/texts/update_texts';
 import { buildUserAgent, describeRequestFailure, isHttpUrl, isSha256Hex } from './update_request';
 
@@ -55,9 +55,12 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
       return failedDownload('http', updateTexts().downloadRefused(status, url));
     }
     const totalBytes = contentLength || size;
-    const { bytes, sha256 } = await receiveFile(body, partial, (bytesDownloaded) => {
-      const percent = totalBytes > 0 ? Math.min(100, Math.round((bytesDownloaded * 100) / totalBytes)) : 0;
-      onProgress({ bytesDownloaded, totalBytes, percent });
+    const { bytes, sha256 } = await receiveFile(body, partial, {
+      mostBytes: size || MOST_PACKAGE_BYTES,
+      onBytes(bytesDownloaded) {
+        const percent = totalBytes > 0 ? Math.min(100, Math.round((bytesDownloaded * 100) / totalBytes)) : 0;
+        onProgress({ bytesDownloaded, totalBytes, percent });
+      },
     });
     if (sha256 !== artifact.sha256.toLowerCase())
       return failedDownload('checksum-mismatch', updateTexts().damaged);
@@ -74,7 +77,11 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
       errorMessage: null,
     };
   } catch (error) {
-    return failedDownload('network', updateTexts().downloadFailed(describeRequestFailure(error)));
+    const isTooLong = error instanceof HttpFailure && error.reason === 'size';
+    return failedDownload(
+      isTooLong ? 'checksum-mismatch' : 'network',
+      updateTexts().downloadFailed(describeRequestFailure(error)),
+    );
   } finally {
     await rm(partial, { force: true });
   }

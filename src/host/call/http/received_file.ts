@@ -3,20 +3,28 @@ import { createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { HttpFailure } from './http_get';
+
+/** For what belongs to the application, where nobody has said how long it is. */
+export const MOST_PACKAGE_BYTES = 2 * 1024 ** 3;
 
 interface ReceivedFile {
   bytes: number;
   sha256: string;
 }
 
-/**
- * Streams a body into a file and tells what arrived. A body that breaks off leaves no file. `onBytes` hears
- * of every chunk how much is there.
- */
+interface Receiving {
+  /** A longer body fails, whatever its sender has said of it. */
+  mostBytes: number;
+  /** Hears of every chunk how much is there. */
+  onBytes(bytes: number): void;
+}
+
+/** Streams a body into a file and tells what arrived. A body that breaks off or is too long leaves no file. */
 export async function receiveFile(
   body: Readable,
   file: string,
-  onBytes: (bytes: number) => void,
+  { mostBytes, onBytes }: Receiving,
 ): Promise<ReceivedFile> {
   const digest = createHash('sha256');
   let bytes = 0;
@@ -27,6 +35,7 @@ export async function receiveFile(
         for await (const chunk of chunks) {
           digest.update(chunk);
           bytes += chunk.length;
+          if (bytes > mostBytes) throw new HttpFailure('size', String(mostBytes));
           onBytes(bytes);
           yield chunk;
         }

@@ -10,6 +10,8 @@ import { checkModelLoadable } from './speech_program';
 const MODEL_FILENAME = 'ggml-base.bin';
 const OFFICIAL_MODEL_URL = `https://huggingface.co/ggerganov/whisper.cpp/resolve/main/${MODEL_FILENAME}`;
 const MIN_VALID_MODEL_BYTES = 135 * 1024 * 1024;
+/** The largest models have about three. */
+const MOST_MODEL_BYTES = 4 * 1024 ** 3;
 const DOWNLOAD_IDLE_LIMIT_MS = 300_000;
 
 function resolveModelDirectory(environment: NodeJS.ProcessEnv): string {
@@ -121,9 +123,12 @@ export class SpeechModel {
     }
     const totalBytes = answer.contentLength;
     try {
-      const { bytes } = await receiveFile(answer.body, temporary, (bytesDownloaded) => {
-        const percent = totalBytes > 0 ? Math.round((bytesDownloaded / totalBytes) * 100) : 0;
-        onProgress({ bytesDownloaded, totalBytes, percent });
+      const { bytes } = await receiveFile(answer.body, temporary, {
+        mostBytes: MOST_MODEL_BYTES,
+        onBytes(bytesDownloaded) {
+          const percent = totalBytes > 0 ? Math.round((bytesDownloaded / totalBytes) * 100) : 0;
+          onProgress({ bytesDownloaded, totalBytes, percent });
+        },
       });
       if (bytes < this.minValidBytes)
         throw new Error(`Downloaded model file too small (${bytes} bytes). Download corrupted.`);

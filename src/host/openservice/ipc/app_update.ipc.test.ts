@@ -198,6 +198,7 @@ test('changed parts are found, fetched, checked and put to use', async () => {
 test.each([
   ['other content', { sha256: sha256('else') }, 'checksum-mismatch'],
   ['another length', { size: 1 }, 'checksum-mismatch'],
+  ['more than it was to have', { url: 'endless', size: 1000 }, 'checksum-mismatch'],
   ['a name that leads elsewhere', { name: '../daemon' }, 'network'],
   ['the name of another part', { name: 'bundle.tgz' }, 'network'],
   ['nothing behind its address', { url: 'missing' }, 'network'],
@@ -206,6 +207,10 @@ test.each([
 ])(
   'a part with %s is refused, and all stays as it was',
   async (_name, changes, errorCode, errorMessage = expect.any(String)) => {
+    server.files.set('/endless', (response) => {
+      const timer = setInterval(() => response.write(Buffer.alloc(1000)), 10);
+      response.once('close', () => clearInterval(timer));
+    });
     server.files.set('/broken', (response) => {
       response.writeHead(200, { 'content-length': 10 });
       response.write('new', () => response.destroy());

@@ -1,5 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { open, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { attachmentBudgetBytes } from '../../../shared/api/attachment_budget';
 import type {
   AttachmentMetadata,
@@ -43,8 +45,20 @@ export function fileOnDisk(path: string): AttachmentSource {
     name,
     async read() {
       if (!isAbsolute(path)) throw new Error('invalid file path');
-      requireBudget(name, (await stat(path)).size);
-      return readFile(path);
+      const entry = await stat(path);
+      // Devices and pipes have no end.
+      if (!entry.isFile())
+        throw new Failure(`${name} is no file`, { code: entry.isDirectory() ? 'EISDIR' : 'EACCES' });
+      requireBudget(name, entry.size);
+      const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+      try {
+        // Some files grow, or don't say how long they are.
+        const content = await buffer(file.createReadStream({ end: attachmentBudgetBytes(name) }));
+        requireBudget(name, content.length);
+        return content;
+      } finally {
+        await file.close();
+      }
     },
   };
 }

@@ -68,6 +68,7 @@ describe('an upload', () => {
       put('big.md', '', 600 * 1024),
       join(folder, 'gone.png'),
       folder,
+      '/dev/zero',
       put('b.png'),
       put('c.png'),
       ' ',
@@ -82,6 +83,7 @@ describe('an upload', () => {
         { name: 'big.md', message: 'big.md exceeds 524288 byte limit', code: 'PAYLOAD_TOO_LARGE' },
         { name: 'gone.png', message: expect.stringContaining('ENOENT'), code: 'ENOENT' },
         { name: basename(folder), message: expect.any(String), code: 'EISDIR' },
+        { name: 'zero', message: expect.any(String), code: expect.stringMatching(/EACCES|ENOENT/) },
         { name: 'b.png', message: 'disk full' },
       ],
     });
