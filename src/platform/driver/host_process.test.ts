@@ -24,7 +24,8 @@ const { app, windows, bridge } = createDesktopPlatform(startDesktop({
   resourcesPath: folder,
   isWindowless: true,
 }));
-app.setPath('userData', folder + '/profile');
+// Longer than a socket's name may be.
+app.setPath('userData', folder + '/profile/' + 'long'.repeat(30));
 if (!app.requestSingleInstanceLock()) {
   console.log('runs already');
   process.exit(0);

@@ -64,6 +64,17 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     vi.stubEnv('PATH', pathWithFakes);
   });
 
+  it.each([
+    ['a folder, which may be called like a program', folder, /explorer\.exe/],
+    ['a file without an ending', join(folder, 'README'), /explorer\.exe/],
+    ['a file', join(folder, 'a.txt'), /-FilePath \$env:OPEN_TARGET\|$/],
+    ['an address', 'https://a.test/', /-FilePath \$env:OPEN_TARGET\|$/],
+  ])('open %s on Windows', async (_, target, script) => {
+    fakeProgram('powershell.exe', `[ "$OPEN_TARGET" = '${target}' ]`);
+    await openWithSystem(target, 'win32');
+    expect(readFileSync(argumentsPath, 'utf8')).toMatch(script);
+  });
+
   it('open an address, or say why not', async () => {
     fakeProgram('xdg-open', '');
     await openWithSystem('https://a.test/?a=1&b=`id`');

@@ -1,4 +1,5 @@
-import { dirname } from 'node:path';
+import { statSync } from 'node:fs';
+import { dirname, extname, isAbsolute } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { powerShellArguments, runProgram } from './system_program';
 
@@ -11,27 +12,35 @@ interface ProgramCall {
   environment?: Record<string, string>;
 }
 
+/** Has PowerShell start something that is named by the target, which is no part of the script. */
+const startProcess = (script: string, target: string): ProgramCall => ({
+  name: 'powershell.exe',
+  parameters: powerShellArguments(`Start-Process ${script}`),
+  environment: { OPEN_TARGET: target },
+});
+
+/** Has Explorer show what lies at the path. A path holds no quotation marks on Windows. */
+const startExplorer = (path: string, option = ''): ProgramCall =>
+  startProcess(`-FilePath explorer.exe -ArgumentList ('${option}"' + $env:OPEN_TARGET + '"')`, path);
+
+/** PowerShell takes a folder "build" for the program "build.bat" beside it, as it does with names without an ending. */
+const isTakenForProgram = (target: string): boolean =>
+  isAbsolute(target) &&
+  (extname(target) === '' || Boolean(statSync(target, { throwIfNoEntry: false })?.isDirectory()));
+
 /** How each system opens something with the application that it has for it. */
 function openerOf(target: string, platform: NodeJS.Platform): ProgramCall {
   if (platform === 'darwin') return { name: 'open', parameters: [target] };
   if (platform !== 'win32') return { name: 'xdg-open', parameters: [target] };
-  const parameters = powerShellArguments('Start-Process -FilePath $env:OPEN_TARGET');
-  return { name: 'powershell.exe', parameters, environment: { OPEN_TARGET: target } };
+  return isTakenForProgram(target)
+    ? startExplorer(target)
+    : startProcess('-FilePath $env:OPEN_TARGET', target);
 }
 
 /** How each system's file manager shows a file in its folder. */
 function revealerOf(path: string, platform: NodeJS.Platform): ProgramCall {
   if (platform === 'darwin') return { name: 'open', parameters: ['-R', path] };
-  if (platform === 'win32') {
-    // A path holds no quotation marks there.
-    const script =
-      "Start-Process -FilePath explorer.exe -ArgumentList ('/select,\"' + $env:OPEN_TARGET + '\"')";
-    return {
-      name: 'powershell.exe',
-      parameters: powerShellArguments(script),
-      environment: { OPEN_TARGET: path },
-    };
-  }
+  if (platform === 'win32') return startExplorer(path, '/select,');
   const fileManager = ['--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1'];
   // A comma would part two addresses.
   const address = pathToFileURL(path).href.replaceAll(',', '%2C');
@@ -72,8 +81,8 @@ function withPlainMail(address: string): string {
 }
 
 /** Opens an address, a file or a folder. */
-export async function openWithSystem(target: string): Promise<void> {
-  await run(openerOf(withPlainMail(target), process.platform));
+export async function openWithSystem(target: string, platform = process.platform): Promise<void> {
+  await run(openerOf(withPlainMail(target), platform));
 }
 
 /** Opens an address in the user's own windows of a browser, on a Mac where another instance of it runs. */
