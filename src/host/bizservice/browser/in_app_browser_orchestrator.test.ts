@@ -122,6 +122,20 @@ it('sends what no tab may show to the system, and keeps sign-in pages for agents
   expect(urls().at(-1)).toBe(signIn);
 });
 
+it('keeps sign-in pages in tabs with a proxy, since the system’s browser would go past it', async () => {
+  const { browser, external, listViews, urls } = create();
+  const signIn = 'https://a.org/login';
+  await browser.openTab({ url: signIn, proxy: PROXY });
+  await browser.newTab({ url: `${signIn}?new`, proxy: PROXY });
+  await browser.newTab({ url: `${signIn}?lost`, proxy: 'nowhere' });
+  const [view] = listViews();
+  await browser.navigateActiveTab(`${signIn}?typed`);
+  expect(view?.requestNavigation(signIn)).toBe(true);
+  view?.newWindowRequested.emit(`${signIn}?window`);
+  await nextTurn();
+  expect([external, urls()]).toEqual([[], [signIn, `${signIn}?typed`, `${signIn}?window`]]);
+});
+
 it('takes what is typed as an address or a search, and tells why a page didn’t load', async () => {
   const { browser, urls } = create();
   await browser.navigateActiveTab('localhost:80/x');

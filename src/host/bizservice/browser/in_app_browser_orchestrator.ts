@@ -20,11 +20,7 @@ import { resolveAddressBarInput } from '../../domainservice/browser/address_bar'
 import { AgentTabs } from '../../domainservice/browser/agent_tabs';
 import { BrowserTab, DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
 import { BrowserViewport } from '../../domainservice/browser/browser_viewport';
-import {
-  classifyUrlNavigation,
-  isAllowedHttpUrl,
-  isOAuthOrExternalAuthUrl,
-} from '../../domainservice/browser/navigation_policy';
+import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
 import { TabCollection } from '../../domainservice/browser/tab_collection';
 import { pushToPage } from '../window/window_push';
 import type { BrowserExtensionService } from './browser_extension_service';
@@ -140,9 +136,8 @@ export class InAppBrowserOrchestrator {
       return null;
     }
     const { url } = navigation;
-    const staysInApp =
-      navigation.action === 'in-app-tab' || (options.allowAuthInApp && isAllowedHttpUrl(navigation));
-    if (!staysInApp) {
+    const staysInApp = () => options.allowAuthInApp || this.usesProxy(options);
+    if (navigation.action === 'external-system' && !(isAllowedHttpUrl(navigation) && staysInApp())) {
       await this.openOutside(url);
       return null;
     }
@@ -170,8 +165,7 @@ export class InAppBrowserOrchestrator {
   async newTab(input?: string | BrowserNewTabInput | null): Promise<BrowserTabOpResult | null> {
     const { url, proxy } = typeof input === 'string' ? { url: input, proxy: undefined } : (input ?? {});
     const target = url?.trim() ? resolveAddressBarInput(url) : NEW_TAB_DEFAULT_URL;
-    if (!target || this.redirectExternalAuthUrl(target)) return null;
-    return this.openTab({ url: target, allowDuplicate: true, proxy });
+    return target ? this.openTab({ url: target, allowDuplicate: true, proxy }) : null;
   }
 
   /** A tab keeps its proxy for life, so another proxy means another tab. */
@@ -198,16 +192,19 @@ export class InAppBrowserOrchestrator {
   /** Completes when the page has loaded; a failed load rejects. */
   async navigateActiveTab(input: string): Promise<BrowserTabOpResult | null> {
     const target = resolveAddressBarInput(input);
-    if (!target || this.redirectExternalAuthUrl(target)) return null;
+    if (!target) return null;
+    const active = this.activePage();
+    if (!active) return this.openTab({ url: target, allowDuplicate: true });
     const navigation = classifyUrlNavigation(target);
-    if (navigation.action !== 'in-app-tab') {
-      if (navigation.action === 'external-system') await this.openOutside(navigation.url);
-      else console.warn('[in-app-browser]', refusalOf(target, navigation.reason));
+    if (navigation.action === 'deny') {
+      console.warn('[in-app-browser]', refusalOf(target, navigation.reason));
       return null;
     }
     const { url } = navigation;
-    const active = this.activePage();
-    if (!active) return this.openTab({ url, allowDuplicate: true });
+    if (navigation.action === 'external-system' && !(isAllowedHttpUrl(navigation) && active.proxy.rules)) {
+      await this.openOutside(url);
+      return null;
+    }
     await active.view.loadURL(url).catch((error) => {
       const message = active.view.getLastLoadError() ?? messageOf(error);
       if (!isGivenUp(message)) throw new Error(redactProxyCredentials(message));
@@ -314,6 +311,14 @@ export class InAppBrowserOrchestrator {
     return this.collection.isVisible && active?.tab.id !== tabId && active?.view.isInUse === true;
   }
 
+  private usesProxy({ resolvedProxy, proxy }: OpenTabOptions): boolean {
+    try {
+      return (resolvedProxy ?? this.proxies.resolveProxy(proxy)).rules !== undefined;
+    } catch {
+      return true; // One that there isn't, as whoever opens the tab will hear.
+    }
+  }
+
   private activePage(): OpenTab | undefined {
     return this.pages.get(this.collection.activeTabId ?? '');
   }
@@ -392,7 +397,8 @@ export class InAppBrowserOrchestrator {
       apply();
       this.broadcastState();
     };
-    const keepsAuth = () => allowAuthInApp || this.agentTabs.isManaged(id);
+    // The system's browser would go past the tab's proxy.
+    const keepsAuth = () => allowAuthInApp || proxy.rules !== undefined || this.agentTabs.isManaged(id);
     return {
       onLoadingStart: () => change(() => tab.startLoading()),
       onLoadingStop: () => change(() => tab.finishLoading(...history())),
@@ -448,12 +454,6 @@ export class InAppBrowserOrchestrator {
 
   private async openOutside(url: string): Promise<void> {
     await this.options.openExternal(url).catch((error) => warn('Address not opened by the system:', error));
-  }
-
-  private redirectExternalAuthUrl(url: string): boolean {
-    if (!isOAuthOrExternalAuthUrl(url)) return false;
-    void this.openOutside(url);
-    return true;
   }
 
   private reveal(tabId: string, revealViewport: boolean): void {

@@ -8,7 +8,7 @@ import { registerBrowserIpc } from './browser.ipc';
 function create() {
   const gate = createTestGate();
   const host = new FakeDesktop();
-  const { browser, views, window, proxies } = createTestBrowser();
+  const { browser, views, window, proxies, external } = createTestBrowser();
   registerBrowserIpc({ gate, host, proxyService: proxies, views });
   const binding = createTestBinding({ window, inAppBrowser: browser });
   const preview = createTestBinding();
@@ -16,11 +16,11 @@ function create() {
     (from: typeof binding) =>
     ({ channel }: { channel: string }, input?: unknown) =>
       gate.request(from, channel, input);
-  return { browser, views, host, call: call(binding), callFromPreview: call(preview) };
+  return { browser, views, external, host, call: call(binding), callFromPreview: call(preview) };
 }
 
 it('opens addresses in tabs, and sign-in pages in the system’s browser', async () => {
-  const { browser, host, call } = create();
+  const { browser, external, host, call, callFromPreview } = create();
   const { openInAppBrowserTab: open, newInAppBrowserTab } = browserBridge;
   await call(open, ' https://a.org/ ');
   await call(open, { url: 'https://a.org/' });
@@ -36,7 +36,8 @@ it('opens addresses in tabs, and sign-in pages in the system’s browser', async
     'https://a.org/',
     'https://www.bing.com/',
   ]);
-  expect(host.calls).toEqual(['external https://login.a.org/']);
+  await callFromPreview(open, 'https://login.b.org/');
+  expect([external, host.calls]).toEqual([['https://login.a.org/'], ['external https://login.b.org/']]);
 });
 
 it('answers a window without a browser without failing', async () => {

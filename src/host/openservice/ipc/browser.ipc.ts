@@ -26,22 +26,21 @@ interface BrowserIpcOptions {
 
 /** Every window drives its own tabs; a preview window has none. The proxies are the same for all. */
 export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserIpcOptions): void {
-  /** Sign-in pages belong in the system's browser. Answers whether the address was one. */
-  function divertSignIn(url: string): boolean {
-    if (!isOAuthOrExternalAuthUrl(url)) return false;
-    host.openExternal(url).catch((error) => console.warn('[browser.ipc] Sign-in page not opened:', error));
-    return true;
+  /** Without tabs a window can still hand sign-in pages to the system's browser, where they belong. */
+  function openWithoutTabs(url: string): null {
+    if (isOAuthOrExternalAuthUrl(url))
+      host.openExternal(url).catch((error) => console.warn('[browser.ipc] Sign-in page not opened:', error));
+    return null;
   }
 
   gate.handle(browserBridge.openInAppBrowserTab, async ({ inAppBrowser }, input) => {
     const { url = '', proxy, newTab } = readTabRequest(input);
-    if (!url || divertSignIn(url)) return null;
-    return (await inAppBrowser?.openTab({ url, proxy, allowDuplicate: newTab })) ?? null;
+    if (!url) return null;
+    return inAppBrowser ? inAppBrowser.openTab({ url, proxy, allowDuplicate: newTab }) : openWithoutTabs(url);
   });
   gate.handle(browserBridge.newInAppBrowserTab, async ({ inAppBrowser }, input) => {
     const { url, proxy } = readTabRequest(input);
-    if (url && divertSignIn(url)) return null;
-    return (await inAppBrowser?.newTab({ url, proxy })) ?? null;
+    return inAppBrowser ? inAppBrowser.newTab({ url, proxy }) : openWithoutTabs(url ?? '');
   });
   gate.handle(browserBridge.reopenInAppBrowserTabWithProxy, async ({ inAppBrowser }, input) => {
     const tabId = trimmedText(input, 'tabId');

@@ -129,7 +129,14 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
     // A page that tries again by itself would take back, each time, that it has failed.
     '--disable-auto-reload',
     '--enable-unsafe-extension-debugging',
-    ...(proxy ? [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${proxy.bypass}`] : []),
+    ...(proxy
+      ? [
+          `--proxy-server=${proxy.server}`,
+          `--proxy-bypass-list=${proxy.bypass}`,
+          // Pages that connect to others would do so past the proxy, and tell them the user's own address.
+          '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+        ]
+      : []),
     // Under any name, so that no name of a stranger's leads there either.
     ...(protectedPorts.length > 0
       ? [`--host-resolver-rules=${protectedPorts.map((port) => `MAP *:${port} ~NOTFOUND`).join(',')}`]

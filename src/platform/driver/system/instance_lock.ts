@@ -4,6 +4,8 @@ import { accessSync, constants, existsSync, mkdirSync, readdirSync, rmSync } fro
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 
+/** The systems cut longer names of sockets off. */
+const LONGEST_SOCKET_PATH = 100;
 const ATTEMPTS = 5;
 const SOCKET_NAME = 'instance';
 
@@ -18,14 +20,19 @@ function knock(folder: string, name: string): boolean {
 }
 
 /**
- * The systems cut long names of sockets off. From within its folder each has a short one, so that none has to lie where
- * other users may put theirs.
+ * Calls a socket by a name that the system takes. From within its folder each has a short one, so that none has to lie
+ * where other users may put theirs.
  */
-function within(folder: string, act: () => void): void {
+function callSocket(folder: string, name: string, act: (path: string) => void): void {
+  const path = process.platform === 'win32' ? name : join(folder, name);
+  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) {
+    act(path);
+    return;
+  }
   const before = process.cwd();
   process.chdir(folder);
   try {
-    act();
+    act(name);
   } finally {
     process.chdir(before);
   }
@@ -68,7 +75,8 @@ export function lockInstance(userDataPath: string, onSecondInstance: () => void)
       onSecondInstance();
     });
     // Whether the name was free is known at once; the event only repeats it.
-    within(userDataPath, () => server.on('error', () => undefined).listen(name));
+    server.on('error', () => undefined);
+    callSocket(userDataPath, name, (path) => server.listen(path));
     if (server.listening) {
       server.unref();
       const remove = (number: number) =>
@@ -76,7 +84,7 @@ export function lockInstance(userDataPath: string, onSecondInstance: () => void)
       older.forEach(remove);
       process.once('exit', () => {
         // Closing removes it by the name that it was given.
-        if (existsSync(userDataPath)) within(userDataPath, () => server.close());
+        if (existsSync(userDataPath)) callSocket(userDataPath, name, () => server.close());
         // It stayed until now, to keep its number from whoever had seen no later one yet.
         remove(latest);
       });

@@ -1,3 +1,4 @@
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
@@ -418,6 +419,23 @@ it('goes through the proxy of its partition, logs in there and loads its extensi
   const view = session.createView();
   await view.loadUrl('http://somewhere.example/');
   expect(await view.runScript('document.body.innerText')).toBe('http://somewhere.example/ for ann:secret');
+  // What asks others for the own address does so past a proxy.
+  const direct = open();
+  await direct.loadUrl(site);
+  const asks = [];
+  for (const page of [view, direct]) {
+    const others = createSocket('udp4').bind(0, '127.0.0.1');
+    await once(others, 'listening');
+    const isAsked = Promise.race([once(others, 'message').then(() => true), pause(2000, false)]);
+    await page.runScript(`(async () => {
+      const peer = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${others.address().port}' }] });
+      peer.createDataChannel('any');
+      await peer.setLocalDescription();
+    })()`);
+    asks.push(await isAsked);
+    others.close();
+  }
+  expect(asks).toEqual([false, true]);
   await eventually(() => view.title).toBe('marked');
   expect(asked).toEqual([
     { partition: 'persist:proxied', isProxy: true, host: '127.0.0.1', port: Number(host.split(':')[1]) },
