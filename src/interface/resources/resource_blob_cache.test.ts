@@ -14,6 +14,7 @@ function openCache(members: DesktopBridge) {
   const cache = createResourceBlobCache({
     readProjectResource,
     readAttachment,
+    readStart: async (address) => new TextEncoder().encode(address.includes('list') ? '#EXTM3U' : ''),
     getWindowConfig,
     onDaemonStatusChanged,
   });
@@ -58,6 +59,23 @@ it('reads a file once for all who show it', async () => {
   expect(cache.peekProjectResource('p', 'a.png')).toBeNull();
   expect(cache.retainCachedProjectResource('p', 'a.png', scope)).toBe(first);
   await expect(cache.acquireProjectResource('', 'a.png')).rejects.toThrow('缺少资源所属身份。');
+});
+
+it('takes a playlist for a text, though it calls itself a film', async () => {
+  const { cache } = openCache({
+    readProjectResource: async ({ path }) => ({
+      ...bytesOf(path === 'a.mp4' ? '#EXTM3U\n' : ' #EXTM3U'),
+      mime: 'video/mp4',
+    }),
+  });
+  const endpoint = 'http://127.0.0.1:1';
+  const found = await Promise.all([
+    cache.acquireProjectResource('p', 'a.mp4'),
+    cache.acquireProjectResource('p', 'b.mp4'),
+    cache.acquireTaskArtifact({ execId: 'list', index: 0, filename: 'a.mp4', endpoint }),
+    cache.acquireTaskArtifact({ execId: 'film', index: 0, filename: 'a.mp4', endpoint }),
+  ]);
+  expect(found.map(({ isPlaylist = false }) => isPlaylist)).toEqual([true, false, true, false]);
 });
 
 it('frees what nobody shows, large media first', async () => {

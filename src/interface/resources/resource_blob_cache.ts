@@ -8,7 +8,8 @@ import { readAttachment, readProjectResource } from '../data/resource_operations
 import { getWindowConfig } from '../data/window_operations';
 import { createConcurrencyLimit } from '../stores/concurrency_limit';
 import { inLocale } from '../texts/bilingual_text';
-import { resolveMimeType } from './media_types';
+import { mediaKindFromMime, resolveMimeType } from './media_types';
+import { isPlaylist, readStart } from './playlists';
 
 const MAX_UNUSED_ENTRIES = 96;
 const MAX_UNUSED_BYTES = 64 * 1024 * 1024;
@@ -24,6 +25,8 @@ export interface CachedResource {
   /** Absent for a task's artifact, which the page loads from the daemon by itself. */
   blob?: Blob;
   mime: string;
+  /** Shown as a text, whatever its name and type say. */
+  isPlaylist?: true;
   etag: string;
   byteLength: number;
   path: string;
@@ -60,12 +63,14 @@ class ResourceError extends Failure {
 }
 
 type ReadResult =
-  | { ok: true; mime: string; etag?: string; bytes: BlobPart }
+  | { ok: true; mime: string; etag?: string; bytes: Uint8Array<ArrayBuffer> }
   | { ok: false; errorCode: string; message: string };
 
 interface ResourceClient {
   readProjectResource(request: ProjectResourceRequest): Promise<ReadResult>;
   readAttachment(request: { attachmentId: string; sessionId?: string | null }): Promise<ReadResult>;
+  /** The beginning of what stands at an address. */
+  readStart(address: string): Promise<Uint8Array>;
   getWindowConfig(): Promise<Pick<WindowConfig, 'daemonUrl'> | null>;
   onDaemonStatusChanged(callback: (status: DaemonStatusPayload) => void): () => void;
 }
@@ -197,10 +202,19 @@ export function createResourceBlobCache(client: ResourceClient) {
       latest.set(key, same);
       return take(same, callers);
     }
-    const mime = resolveMimeType(identity.path, answer.mime);
+    const isList = isPlaylist(answer.bytes);
+    const mime = isList ? 'text/plain' : resolveMimeType(identity.path, answer.mime);
     const blob = new Blob([answer.bytes], { type: mime });
     const blobUrl = URL.createObjectURL(blob);
-    const resource = { ...identity, blobUrl, blob, mime, etag, byteLength: blob.size };
+    const resource = {
+      ...identity,
+      blobUrl,
+      blob,
+      mime,
+      ...(isList && { isPlaylist: isList }),
+      etag,
+      byteLength: blob.size,
+    };
     return store({ key, request }, resource, callers);
   }
 
@@ -325,15 +339,21 @@ export function createResourceBlobCache(client: ResourceClient) {
 
       const base = givenUrl || withoutSlash((await client.getWindowConfig())?.daemonUrl);
       if (base === '') throw new ResourceError('Daemon endpoint is unavailable.');
-      const current = latest.get(key); // Perhaps made while the address was asked for.
+      const taskId = input.taskId?.trim();
+      const query = new URLSearchParams({ execId, index: String(index), ...(taskId && { taskId }) });
+      const blobUrl = `${base}/api/v1/tasks/artifact?${query}`;
+      const mime = guessMimeFromName(filename, mimeType);
+      const isPlayed = ['audio', 'video'].includes(mediaKindFromMime(mime));
+      // What can't be read now isn't shown either.
+      const start = isPlayed ? await client.readStart(blobUrl).catch(() => null) : null;
+      const current = latest.get(key); // Perhaps made meanwhile.
       if (current && isServedBy(current, base)) return take(current);
       if (current) free(current);
 
-      const taskId = input.taskId?.trim();
-      const query = new URLSearchParams({ execId, index: String(index), ...(taskId && { taskId }) });
       const resource: CachedResource = {
-        blobUrl: `${base}/api/v1/tasks/artifact?${query}`,
-        mime: guessMimeFromName(filename, mimeType),
+        blobUrl,
+        mime,
+        ...(start && isPlaylist(start) && { isPlaylist: true }),
         etag: `${execId}:${index}:${base}`,
         byteLength: 0,
         path: filename,
@@ -385,6 +405,7 @@ export function createResourceBlobCache(client: ResourceClient) {
 export const resourceBlobCache = createResourceBlobCache({
   readProjectResource,
   readAttachment,
+  readStart,
   getWindowConfig,
   onDaemonStatusChanged,
 });

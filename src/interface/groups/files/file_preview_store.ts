@@ -40,9 +40,10 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
         return;
       }
       held = resource;
-      const text = isTextKind(kind) && resource.blob ? await resource.blob.text() : '';
+      const isText = isTextKind(kind) || (resource.isPlaylist && !isTooLarge('code', entry.sizeBytes));
+      const text = isText && resource.blob ? await resource.blob.text() : '';
       // A frame runs what it shows: a page that calls itself a PDF must not get into one.
-      const isSafe = kind !== 'pdf' || resource.blob?.type === 'application/pdf';
+      const isSafe = !resource.isPlaylist && (kind !== 'pdf' || resource.blob?.type === 'application/pdf');
       if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
       if (isLatest()) state.set({ ...NOTHING, error: formatErrorMessage(error) });

@@ -222,7 +222,7 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
     );
   }
   if (kind === 'markdown' && !isBig) return <MarkdownView text={text} />;
-  if (kind === 'code' && !isBig) return <CodeView name={name} text={text} />;
+  if ((kind === 'code' || text !== '') && !isBig) return <CodeView name={name} text={text} />;
   if (blobUrl && kind === 'image') return <Picture name={name} blobUrl={blobUrl} />;
   if (blobUrl && kind === 'video') {
     return (

@@ -98,8 +98,9 @@ export function describeResource(
 /** How it shows: by its loaded type, what the message says, or its name. */
 export function mediaKindOf(
   { locator, mimeType, displayName }: ResourceDetails,
-  resource?: Pick<CachedResource, 'mime'> | null,
+  resource?: Pick<CachedResource, 'mime' | 'isPlaylist'> | null,
 ): MediaKind | 'file' {
+  if (resource?.isPlaylist) return 'file';
   if (locator.kind === 'project' && locator.scheme !== 'file') return locator.scheme;
   const type = resource?.mime || mimeType;
   const kind = mediaKindFromMime(type);

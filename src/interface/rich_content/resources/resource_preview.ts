@@ -2,6 +2,7 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage, notify, toastError } from '../../design/notify';
 import { languageFromPath } from '../../resources/media_types';
+import { isPlaylist } from '../../resources/playlists';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
@@ -50,7 +51,8 @@ export async function readPreview({
     return { title: 'chat.filePreviewTooLarge', reason: 'chat.filePreviewPdfTooLargeDesc' };
   }
   const known = SHOWN_BY_RENDERERS.find((kind) => kind.path.test(path) || kind.type.test(mime));
-  if (known) return { mime: type || known.fallback };
+  const start = new Uint8Array(await blob.slice(0, PROBED_BYTES).arrayBuffer());
+  if (known && !isPlaylist(start)) return { mime: type || known.fallback };
   if (blob.size > MAX_TEXT_BYTES) {
     return { title: 'chat.filePreviewTooLarge', reason: 'chat.filePreviewTooLargeDesc' };
   }
