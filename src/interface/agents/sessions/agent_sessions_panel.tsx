@@ -215,8 +215,8 @@ function History({ chat, ...list }: HistoryProps) {
         userSenderLabel={texts.user}
         filterMemberMessages={false}
         hasMoreHistory={hasMore}
-        // What is reflected on are other conversations, with all that was read in them.
-        holdsWebMedia={chat.lane === 'reflection'}
+        // An agent's memory holds what was read in other conversations.
+        holdsWebMedia
         loadingEarlier={isLoadingEarlier}
         onLoadEarlier={chat.history.loadEarlier}
       />

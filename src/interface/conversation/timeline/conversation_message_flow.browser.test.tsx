@@ -356,13 +356,22 @@ it('asks a stranger for a picture only on a click, once the writer has read what
     messages: [
       makeMessage('before', picture),
       readFile,
-      makeMessage('after', `${picture} ![](http://127.0.0.1:9/?other)`),
+      makeMessage('after', `[See ${picture}](http://127.0.0.1:9/page) ![](http://127.0.0.1:9/film.mp4)`),
     ],
   });
   const messageOf = (id: string) => document.querySelector(`[data-message-id="${id}"]`);
   const picturesOf = (id: string) => messageOf(id)?.querySelectorAll('.markdown img').length;
-  const held = page.getByText('点击后从 127.0.0.1:9 加载图片');
-  expect([picturesOf('before'), picturesOf('after'), held.elements().length]).toEqual([1, 0, 2]);
-  await held.first().click();
-  expect([picturesOf('after'), held.elements().length]).toEqual([1, 1]);
+  const heldTexts = () => {
+    const held = page.getByTestId('held-web-media').elements();
+    return held.map(({ textContent }) => textContent);
+  };
+  const film = '点击后从 127.0.0.1:9 加载视频';
+  expect([picturesOf('before'), picturesOf('after')]).toEqual([1, 0]);
+  expect(heldTexts()).toEqual(['点击后从 127.0.0.1:9 加载图片', film]);
+  const opened = vi.spyOn(window, 'open');
+  const known = bridge.calls.length;
+  await page.getByTestId('held-web-media').first().click();
+  expect([picturesOf('after'), heldTexts()]).toEqual([1, [film]]);
+  // The link around it stays closed.
+  expect([opened.mock.calls, bridge.calls.slice(known)]).toEqual([[], []]);
 });

@@ -1,3 +1,4 @@
+import type { MediaKind } from '../../resources/media_types';
 import { parseResourceLocator } from '../../resources/resource_address';
 import { toResourceHref } from '../../resources/resource_path';
 import { useProjectResourceScope } from '../project_resource_scope';
@@ -24,21 +25,31 @@ export function MarkdownMedia({ href, alt, title, kind }: MarkdownMediaProps) {
     return <MarkdownResource href={address || undefined} alt={alt} intent="inline" />;
   }
 
+  const shownAs = kind ?? kindOfPath(new URL(address).pathname);
   return (
-    <WebMedia key={address} address={address}>
-      <WebElement address={address} alt={alt} title={title} kind={kind} />
+    <WebMedia key={address} address={address} kind={shownAs}>
+      <WebElement address={address} alt={alt} title={title} kind={shownAs} />
     </WebMedia>
   );
 }
 
-function WebElement({ address, alt, title, kind }: Omit<MarkdownMediaProps, 'href'> & { address: string }) {
-  const path = new URL(address).pathname;
+function kindOfPath(path: string): MediaKind {
+  if (WEB_VIDEO.test(path)) return 'video';
+  return WEB_AUDIO.test(path) ? 'audio' : 'image';
+}
+
+interface WebElementProps extends Omit<MarkdownMediaProps, 'href' | 'kind'> {
+  address: string;
+  kind: MediaKind;
+}
+
+function WebElement({ address, alt, title, kind }: WebElementProps) {
   const name = title || undefined;
-  if (kind === 'video' || (!kind && WEB_VIDEO.test(path))) {
+  if (kind === 'video') {
     // biome-ignore lint/a11y/useMediaCaption: a message brings no captions.
     return <video src={address} title={name} controls preload="metadata" playsInline />;
   }
-  if (kind === 'audio' || WEB_AUDIO.test(path)) {
+  if (kind === 'audio') {
     // biome-ignore lint/a11y/useMediaCaption: a message brings no captions.
     return <audio src={address} title={name} controls preload="metadata" />;
   }

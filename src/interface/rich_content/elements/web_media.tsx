@@ -1,7 +1,8 @@
-import { Image } from 'lucide-react';
+import { Film, Image, type LucideIcon, Music } from 'lucide-react';
 import { createContext, type ReactNode, useContext } from 'react';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
-import { useInLocale } from '../../texts/bilingual_text';
+import type { MediaKind } from '../../resources/media_types';
+import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import '../links/chips.css';
 import './web_media.css';
 
@@ -11,30 +12,45 @@ import './web_media.css';
  */
 export const HeldWebMedia = createContext(true);
 
+const KINDS: Record<MediaKind, { icon: LucideIcon; name: BilingualText }> = {
+  image: { icon: Image, name: { zh: '图片', en: 'picture' } },
+  video: { icon: Film, name: { zh: '视频', en: 'video' } },
+  audio: { icon: Music, name: { zh: '音频', en: 'sound' } },
+};
+
 interface WebMediaProps {
   /** Addresses that hold their own content, as those of data do, ask nobody. */
   address: string;
+  kind: MediaKind;
   children: ReactNode;
 }
 
 /** What is read from the web as soon as it is drawn. Give it the address as its key, too: a click is for that alone. */
-export function WebMedia({ address, children }: WebMediaProps) {
+export function WebMedia({ address, kind, children }: WebMediaProps) {
   const inLocale = useInLocale();
   const host = URL.canParse(address) ? new URL(address).host : '';
   const isHeld = useContext(HeldWebMedia);
   // What was drawn before has been asked for already.
   const [isWanted, setWanted] = useKeptFlag(`web:${address}`, !isHeld);
   if (isWanted || host === '') return children;
+  const { icon: Icon, name } = KINDS[kind];
   return (
     <button
       type="button"
       className="markdown-chip web-media"
       data-testid="held-web-media"
       title={address}
-      onClick={() => setWanted(true)}
+      onClick={(event) => {
+        // It may stand in a link, which nobody has asked for.
+        event.preventDefault();
+        event.stopPropagation();
+        setWanted(true);
+      }}
     >
-      <Image aria-hidden />
-      <span>{inLocale({ zh: `点击后从 ${host} 加载图片`, en: `Load the picture from ${host}` })}</span>
+      <Icon aria-hidden />
+      <span>
+        {inLocale({ zh: `点击后从 ${host} 加载${name.zh}`, en: `Load the ${name.en} from ${host}` })}
+      </span>
     </button>
   );
 }

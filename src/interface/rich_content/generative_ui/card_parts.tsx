@@ -35,7 +35,7 @@ export function CardImage({ href, alt, caption = alt, placeholder = null }: Card
   const Renderer = useStore(markdownResourceRenderer);
   if (isDirectAddress(href)) {
     return (
-      <WebMedia key={href} address={href}>
+      <WebMedia key={href} address={href} kind="image">
         <img src={href} alt={alt} loading="lazy" referrerPolicy="no-referrer" />
       </WebMedia>
     );
@@ -48,7 +48,7 @@ export function CardAudio({ href, caption }: { href: string; caption: string }) 
   if (href === '') return null;
   if (isDirectAddress(href)) {
     return (
-      <WebMedia key={href} address={href}>
+      <WebMedia key={href} address={href} kind="audio">
         {/* biome-ignore lint/a11y/useMediaCaption: samples have no captions. */}
         <audio src={href} controls preload="metadata" />
       </WebMedia>
