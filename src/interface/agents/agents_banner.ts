@@ -1,6 +1,7 @@
-import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
 import { formatErrorMessage } from '../design/notify';
 import { limitText } from '../stores/limited_text';
+import type { ReadState } from '../stores/live_read';
 import { createReadRepeats } from '../stores/read_repeats';
 import { type AgentsTexts, getAgentsTexts } from './agents_texts';
 
@@ -40,6 +41,19 @@ export function createAgentsBanner() {
     show,
     reportFailure,
     clear: () => banner.set(null),
+
+    /** Follows what is read, and tells once why that doesn't work, no longer than it holds. */
+    followRead<Value>(
+      read: ReadableAtom<ReadState<Value>>,
+      what: FailureText,
+      isTold = (_state: ReadState<Value>) => true,
+    ): () => void {
+      let takeBack = () => {};
+      return computed(read, (state) => state.cause !== null && isTold(state)).subscribe((hasFailed) => {
+        takeBack();
+        takeBack = hasFailed ? reportFailure(what, read.get().cause) : () => {};
+      });
+    },
 
     /** For a read that is repeated while it fails: the banner tells of that once, and no longer than it holds. */
     createRepeats(usual: FailureText, shown: ReadableAtom, read: () => unknown) {

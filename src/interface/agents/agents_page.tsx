@@ -101,7 +101,7 @@ function List({ workspace }: { workspace: AgentsWorkspace }) {
         isUnread: agentUnreadStore.agentUnread,
       })}
       groups={arranged.groups}
-      isLoaded={useStore(workspace.profiles.load).isLoaded}
+      isLoaded={useStore(workspace.profiles.isLoaded)}
       selectedId={selectedId}
       spaceId={workspace.spaceId}
       onSelect={workspace.selectAgent}
@@ -181,7 +181,8 @@ function BannerLine({ workspace }: { workspace: AgentsWorkspace }) {
 
 function Body({ workspace, agentId }: PartProps) {
   const texts = useAgentsTexts();
-  const { isLoaded, isRefreshing, error } = useStore(workspace.profiles.load);
+  const isLoaded = useStore(workspace.profiles.isLoaded);
+  const error = useStore(workspace.profiles.error);
   const isNotFound = useStore(workspace.notFound);
   const isConnected = useStore(workspace.isConnected);
   const tab = useStore(workspace.selection.tab);
@@ -189,7 +190,6 @@ function Body({ workspace, agentId }: PartProps) {
   if (error) return <Problem text={error} />;
   if (isNotFound) return <Problem text={texts.agentNotFound} />;
   if (!isLoaded) return <LoadingLine>{isConnected ? texts.loadingAgents : texts.notConnected}</LoadingLine>;
-  if (!agentId && isRefreshing) return <LoadingLine>{texts.refreshingAgents}</LoadingLine>;
   if (!agentId) {
     return (
       <EmptyState testid="agents-empty" icon={Bot} heading={texts.nobody} hint={texts.createHint}>

@@ -11,15 +11,14 @@ import {
   RELAYED_REQUEST_PREFIX,
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
-import { createAgentSession, getAgent, listAgents, saveAgent } from '../data/agent_operations';
+import { createAgentSession } from '../data/agent_operations';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
 import { getCategoryModelCatalog } from '../data/model_operations';
-import { onProjectEventChanged } from '../data/project_activity_operations';
 import { listProviders } from '../data/provider_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import { createRecordMaker } from '../data/record_maker';
 import { listSessions } from '../data/session_operations';
-import { listTeams, triggerTeamReflection } from '../data/team_operations';
+import { triggerTeamReflection } from '../data/team_operations';
 import { createKeptState } from '../design/collapsible/kept_state';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
@@ -38,7 +37,6 @@ import { pageEvents } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import { spaceCatalogCache } from '../stores/space_catalog_cache';
 import { onPossibleChange } from '../stores/window_news';
 import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
@@ -56,7 +54,7 @@ import { pruneAgentGrouping } from './grouping/agent_grouping';
 import { createAgentGroupingStore } from './grouping/agent_grouping_store';
 import { nameOfAgent } from './list/agent_entries';
 import { createAgentModels } from './profile/agent_models';
-import { createAgentProfiles } from './profile/agent_profiles';
+import { createAgentProfiles, type ProfileMap } from './profile/agent_profiles';
 
 const ROUTE = 'agents';
 const PROFILE_UPDATE_TOOL = 'agent.profile.update';
@@ -73,13 +71,7 @@ function createAgentsWorkspace(spaceId: string) {
   const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
   const grouping = createAgentGroupingStore(spaceId, pageStorage, pageEvents);
   const models = createAgentModels({ getCategoryModelCatalog, getCategorySettings, listProviders }, banner);
-  const profiles = createAgentProfiles({
-    spaceId,
-    client: { getAgent, listAgents, listTeams, saveAgent },
-    cache: spaceCatalogCache,
-    banner,
-    readAgain: () => loadSpaceAgents({ isQuiet: true }),
-  });
+  const profiles = createAgentProfiles(spaceId, banner);
   const conversations = createAgentConversations({
     spaceId,
     client: { listSessions, createAgentSession },
@@ -279,7 +271,7 @@ function createAgentsWorkspace(spaceId: string) {
     if (router.currentRouteId.get() !== ROUTE) return;
     const { agentId, tab } = router.currentParams.get();
     if (tab === 'new') isCreating.set(true);
-    if (!profiles.load.get().isLoaded) return;
+    if (!profiles.isLoaded.get()) return;
     const agentIds = [...profiles.profiles.get().keys()];
     notFound.set(agentId !== undefined && !agentIds.includes(agentId));
     if (notFound.get()) {
@@ -290,11 +282,9 @@ function createAgentsWorkspace(spaceId: string) {
     if (selection.agentId.get()) void loadSessions(selection.agentId.get());
   }
 
-  async function loadSpaceAgents({ isQuiet = false } = {}): Promise<void> {
-    grouping.reload();
-    if (await profiles.loadAgents({ isQuiet })) {
-      grouping.change((current) => pruneAgentGrouping(current, [...profiles.profiles.get().keys()]));
-    }
+  /** Others may have come, or gone. */
+  function followAgents(all: ProfileMap): void {
+    grouping.change((current) => pruneAgentGrouping(current, [...all.keys()]));
     if (!findAgent(selection.agentId.get())) followRoute();
   }
 
@@ -303,7 +293,6 @@ function createAgentsWorkspace(spaceId: string) {
       conversations.loseConnection();
       return;
     }
-    void loadSpaceAgents();
     void models.load();
     if (selection.agentId.get()) void loadSessions(selection.agentId.get(), { force: true });
   }
@@ -397,14 +386,12 @@ function createAgentsWorkspace(spaceId: string) {
         bridgeEventChannels.chatStreamEvent.on(followEvents),
         onQueueUpdated(dropSteersRecycledToQueue),
         grouping.follow(),
-        onProjectEventChanged(profiles.followProjectEvent),
         onCategorySettingsChanged((category) => {
           if (!category || category === 'text') void models.load();
         }),
         onPossibleChange(() => {
           if (!isConnected.get()) return;
           // The click that brings the window forward may be meant for something on the page.
-          void loadSpaceAgents({ isQuiet: true });
           void models.load();
           if (selection.agentId.get()) void loadSessions(selection.agentId.get());
         }),
@@ -415,6 +402,8 @@ function createAgentsWorkspace(spaceId: string) {
           onAnswer: answerQuestion,
         }),
         router.currentParams.subscribe(followRoute),
+        profiles.profiles.listen(followAgents),
+        profiles.follow(),
         isConnected.subscribe(followConnection),
       ];
       return () => {
@@ -426,7 +415,6 @@ function createAgentsWorkspace(spaceId: string) {
         conversations.stop();
         // Last: as long as the conversation is on show, each change of it counts as seen.
         if (left) agentUnreadStore.setLaneUnread(left.agentId, left.lane, true);
-        profiles.stop();
         models.stop();
       };
     },

@@ -25,6 +25,11 @@ export async function listAgents(spaceId?: string): Promise<Agent[]> {
   );
 }
 
+/** The next `listAgents` asks the daemon again. */
+export function invalidateAgentListCache(): void {
+  agentLists.clear();
+}
+
 // The following refuse at the moment of the call, not in their promise.
 
 export function getAgent(agentId: string, spaceId?: string): Promise<Agent> {

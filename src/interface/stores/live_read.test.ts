@@ -45,10 +45,10 @@ it('reads while somebody looks: at first, after each sign, and after a failure',
 
   sign();
   await give(Promise.reject(new Error('down')));
-  expect(names.state.get()).toEqual({ value: ['a'], error: '名称读取失败：down' });
+  expect(names.state.get()).toMatchObject({ value: ['a'], error: '名称读取失败：down' });
   await vi.advanceTimersByTimeAsync(2000);
   await give(['b']);
-  expect(names.state.get()).toEqual({ value: ['b'], error: null });
+  expect(names.state.get()).toEqual({ value: ['b'], error: null, cause: null });
 
   sign();
   await give(Promise.reject(new Error('down')));

@@ -1,7 +1,7 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { describeReadFailure } from '../design/notify';
 import type { BilingualText } from '../texts/bilingual_text';
-import { onDaemonReconnected } from './daemon_status_store';
+import { daemonStatus, onDaemonReconnected } from './daemon_status_store';
 import { createRuns } from './latest_run';
 import { createLazyStore } from './lazy_store';
 import { createReadRepeats } from './read_repeats';
@@ -14,73 +14,105 @@ export interface ReadState<Value> {
   readonly value: Value | null;
   /** Why the last read failed, in the user's words. What was read before stays. */
   readonly error: string | null;
+  /** The same as it was thrown. */
+  readonly cause: unknown;
 }
 
 /** Something after which the answer may be another one. */
-type Sign = (listener: () => unknown) => () => void;
+export type Sign = (listener: () => unknown) => () => void;
 
 /** The daemon is there again, or the user has been busy in another window. */
 export const usualSigns: readonly Sign[] = [onDaemonReconnected, onPossibleChange];
 
+const isDaemonAway = () => (daemonStatus.get()?.state ?? 'connected') !== 'connected';
+
 /**
- * What the daemon answers, for as long as somebody listens to it: it is read when the first one begins to, after each
- * sign, and again after a failure. What nobody looks at isn't read.
+ * What the daemon answers, for as long as somebody listens to its state: it is read when the first one begins to, after
+ * each sign, and again after a failure. What nobody looks at isn't read.
  */
 export function createLiveRead<Value>(
   what: BilingualText,
   ask: () => Promise<Value>,
   signs: readonly Sign[] = usualSigns,
 ) {
-  const state = createLazyStore(atom<ReadState<Value>>({ value: null, error: null }), () => {
-    void read();
-    const removals = signs.map((onSign) => onSign(read));
+  const known = atom<ReadState<Value>>({ value: null, error: null, cause: null });
+  const state = createLazyStore(atom(known.get()), () => {
+    // What is on its way is as new as the listener.
+    if (!reads.isRunning()) readIfPossible();
+    const removals = signs.map((onSign) => onSign(readIfPossible));
     return () => {
       for (const remove of removals) remove();
     };
   });
   const startRun = createRuns();
-  const repeats = createReadRepeats(state, read);
+  const repeats = createReadRepeats(state, readIfPossible);
   const reads = createSingleRuns(async () => {
     const isLatest = startRun();
     try {
       const value = await ask();
       if (!isLatest()) return;
       repeats.end();
-      show(keepSame(state.get().value, value));
-    } catch (error) {
+      show({ value: keepSame(known.get().value, value), error: null, cause: null });
+    } catch (cause) {
       if (!isLatest()) return;
       repeats.noteFailure();
-      state.set({ ...state.get(), error: describeReadFailure(what, error) });
+      show({ ...known.get(), error: describeReadFailure(what, cause), cause });
     }
   });
 
-  function show(value: Value): void {
-    const known = state.get();
-    if (value !== known.value || known.error !== null) state.set({ value, error: null });
+  function show(next: ReadState<Value>): void {
+    const { value, error } = known.get();
+    if (next.value === value && next.error === error) return;
+    known.set(next);
+    state.set(next);
   }
 
-  /** Resolves once the answer is as new as this call. */
-  function read(): Promise<void> {
-    return reads.start();
+  /** The return of a daemon that is away is a sign of its own. */
+  function readIfPossible(): void {
+    if (!isDaemonAway()) void reads.start();
   }
 
   return {
     state: readonlyType(state),
-    read,
+    /** The same for who takes what others have read: nothing is read for its listeners. */
+    known: readonlyType(known),
+    /** Resolves once the answer is as new as this call. */
+    read: reads.start,
+    /** For what a screen will soon need. */
+    async readAhead(): Promise<void> {
+      if (known.get().value === null && !reads.isRunning()) await reads.start();
+    },
 
     /** The user doesn't want to wait until it is read again by itself. */
     retry(): Promise<void> {
-      state.set({ ...state.get(), error: null });
-      return read();
+      show({ ...known.get(), error: null, cause: null });
+      return reads.start();
     },
 
     /** What this window knows better than an answer that is on its way. */
     set(value: Value): void {
+      if (value === known.get().value) return;
       startRun();
-      show(value);
-      if (reads.isRunning()) void read();
+      show({ value, error: null, cause: null });
+      if (reads.isRunning()) void reads.start();
     },
   };
 }
 
 export type LiveRead<Value> = ReturnType<typeof createLiveRead<Value>>;
+
+/** Has it read as long as the page is on show, for who takes what is known. */
+export function readWhile(
+  isShown: ReadableAtom<boolean>,
+  { state }: { state: ReadableAtom<unknown> },
+): () => void {
+  let leave = () => {};
+  const stop = isShown.subscribe((isNowShown) => {
+    leave();
+    leave = isNowShown ? state.listen(() => {}) : () => {};
+  });
+  return () => {
+    stop();
+    leave();
+  };
+}

@@ -1,19 +1,22 @@
 import type { BilingualText } from '../texts/bilingual_text';
-import { createLiveRead, type LiveRead } from './live_read';
+import { createLiveRead, type LiveRead, type Sign } from './live_read';
 import { keepSameItems } from './share_unchanged';
 
 /** The daemon's records of one kind, in its order, and kept in step with single changes. */
 export function createRecordList<Item extends { id: string }>(
   what: BilingualText,
   list: () => Promise<readonly Item[]>,
+  signs?: readonly Sign[],
 ) {
-  const records: LiveRead<readonly Item[]> = createLiveRead(what, async () =>
-    keepSameItems(records.state.get().value ?? [], await list()),
+  const records: LiveRead<readonly Item[]> = createLiveRead(
+    what,
+    async () => keepSameItems(records.known.get().value ?? [], await list()),
+    signs,
   );
 
   function changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
-    const { value } = records.state.get();
-    if (value) records.set(change(value));
+    const { value } = records.known.get();
+    if (value) records.set(keepSameItems(value, change(value)));
     else void records.read();
   }
 

@@ -9,9 +9,7 @@ function createCache(loaders: Partial<SpaceCatalogLoaders> = {}) {
   const refreshUsageSnapshot = vi.fn(async () => {});
   const cache = createSpaceCatalogCache({
     loaders: {
-      teams: refuse,
       experts: refuse,
-      agents: refuse,
       capabilities: refuse,
       extensions: refuse,
       assistantSessions: refuse,
@@ -48,46 +46,27 @@ it('reads a list again when it is old, and keeps it when there is no answer', as
 });
 
 it('drops the space that was used longest ago, but none that is being read', async () => {
-  let answerTeams = () => {};
+  let answerExperts = () => {};
   const { cache } = createCache({
-    teams: () => new Promise((resolve) => (answerTeams = () => resolve([]))),
+    experts: () => new Promise((resolve) => (answerExperts = () => resolve({}))),
   });
   for (const space of ['busy', 'b', 'c']) cache.setCachedProviders(space, []);
-  const load = cache.loadTeams('busy');
+  const load = cache.loadExperts('busy');
   await Promise.resolve();
   cache.getCachedProviders('b');
   cache.setCachedProviders('d', []);
   expect(Object.keys(cache.spaces.get())).toEqual(['busy', 'b', 'd']);
-  answerTeams();
+  answerExperts();
   await load;
-  expect(cache.getCachedTeams('busy')).toEqual([]);
-});
-
-it('drops a list of project groups that became old while it was read', async () => {
-  const answers: ((id: string) => void)[] = [];
-  const { cache } = createCache({
-    teams: () => new Promise((resolve) => answers.push((id) => resolve([{ id }]))),
-  });
-  cache.setCachedTeams('s', [{ id: 'old' }]);
-  const early = cache.loadTeams('s', true);
-  await Promise.resolve();
-  cache.invalidateCachedTeams();
-  const late = cache.loadTeams('s');
-  await Promise.resolve();
-  answers[0]?.('stale');
-  await early;
-  expect(cache.getCachedTeams('s')).toEqual([{ id: 'old' }]);
-  answers[1]?.('new');
-  await late;
-  expect(cache.getCachedTeams('s')).toEqual([{ id: 'new' }]);
+  expect(cache.getCachedExperts('busy')).toEqual({});
 });
 
 it('warms up a space in waves', async () => {
   const renderers = [{ id: 'a:b' }];
   const read: string[] = [];
   const { cache, setRendererCatalog, refreshUsageSnapshot } = createCache({
-    agents: async () => {
-      read.push('agents');
+    assistantSessions: async () => {
+      read.push('sessions');
       return [];
     },
     capabilities: async () => {
@@ -97,9 +76,9 @@ it('warms up a space in waves', async () => {
   });
   const end = cache.prefetchSpaceCatalog('s');
   await vi.advanceTimersByTimeAsync(50);
-  expect(read).toEqual(['agents']);
+  expect(read).toEqual(['sessions']);
   await vi.advanceTimersByTimeAsync(100);
-  expect(read).toEqual(['agents', 'capabilities']);
+  expect(read).toEqual(['sessions', 'capabilities']);
   expect(setRendererCatalog).toHaveBeenLastCalledWith(renderers);
   expect(refreshUsageSnapshot).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(100);

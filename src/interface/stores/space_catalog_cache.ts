@@ -6,15 +6,15 @@ import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { Expert } from '../../shared/api/space_settings';
 import type { Team } from '../../shared/api/team_records';
-import { listAgents } from '../data/agent_operations';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { getProviderDetails } from '../data/provider_operations';
 import { listAssistantSessions } from '../data/session_operations';
 import { getExperts } from '../data/space_settings_operations';
-import { listTeams } from '../data/team_operations';
+import { invalidateTeamListCache } from '../data/team_operations';
 import { createReadRepeats } from './read_repeats';
 import { setRendererCatalog } from './renderer_catalog';
+import { spaceAgents, spaceTeams } from './space_lists';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
 
 const LIFETIME_MS = 15_000;
@@ -27,9 +27,7 @@ export interface SpaceExtensions {
 
 /** The lists of a space that several screens need. */
 interface SpaceCatalog {
-  teams: Team[];
   experts: Record<string, Expert>;
-  agents: Agent[];
   capabilities: CapabilitySnapshot;
   extensions: SpaceExtensions;
   assistantSessions: AssistantSessionSummary[];
@@ -66,7 +64,6 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
   const recentlyUsed = new Set<string>();
   /** How often each space was dropped: a load from before may not bring it back. */
   const evictions = new Map<string, number>();
-  let teamInvalidations = 0;
 
   function markUsed(spaceId: string): void {
     recentlyUsed.delete(spaceId);
@@ -109,12 +106,11 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     const running = loads.get(key);
     if (running) return running.end;
 
-    const versionOf = () => `${evictions.get(spaceId)}:${kind === 'teams' && teamInvalidations}`;
-    const version = versionOf();
+    const eviction = evictions.get(spaceId);
     const read = async () => {
       try {
         const data = await loaders[kind](spaceId);
-        if (versionOf() === version) setCached(kind, spaceId, data);
+        if (evictions.get(spaceId) === eviction) setCached(kind, spaceId, data);
       } catch {
         // The screens that need the list read it themselves and say what is wrong.
       } finally {
@@ -124,17 +120,6 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     const own = { kind, spaceId, end: Promise.resolve().then(read) };
     loads.set(key, own);
     return own.end;
-  }
-
-  /** Marks every list of project groups as old, also those that are just being read. */
-  function invalidateCachedTeams(): void {
-    teamInvalidations += 1;
-    for (const [key, { kind }] of loads) if (kind === 'teams') loads.delete(key);
-    for (const [spaceId, entries] of Object.entries(spaces.get())) {
-      if (!entries?.teams) continue;
-      const teams = { ...entries.teams, readAtMs: Number.NEGATIVE_INFINITY };
-      spaces.setKey(spaceId, { ...entries, teams });
-    }
   }
 
   let prefetchedId = '';
@@ -152,7 +137,11 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
   async function prefetchSpaceCatalog(spaceId: string): Promise<void> {
     prefetchedId = spaceId;
     const loadAll = (...kinds: Kind[]) => Promise.all(kinds.map((kind) => load(kind, spaceId)));
-    await loadAll('teams', 'agents', 'assistantSessions');
+    await Promise.all([
+      spaceTeams(spaceId).readAhead(),
+      spaceAgents(spaceId).readAhead(),
+      loadAll('assistantSessions'),
+    ]);
     await pause(60);
     await Promise.all([readRenderers(spaceId), loadAll('providers', 'extensions', 'experts')]);
     applyRenderers(spaceId);
@@ -172,12 +161,12 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
 
   return {
     spaces,
-    getCachedTeams: getterOf('teams'),
-    setCachedTeams: setterOf('teams'),
+    getCachedTeams: (spaceId: string) => spaceTeams(spaceId).known.get().value,
+    setCachedTeams: (spaceId: string, teams: readonly Team[]) => spaceTeams(spaceId).set(teams),
     getCachedExperts: getterOf('experts'),
     setCachedExperts: setterOf('experts'),
-    getCachedAgents: getterOf('agents'),
-    setCachedAgents: setterOf('agents'),
+    getCachedAgents: (spaceId: string) => spaceAgents(spaceId).known.get().value,
+    setCachedAgents: (spaceId: string, agents: readonly Agent[]) => spaceAgents(spaceId).set(agents),
     getCachedCapabilities: getterOf('capabilities'),
     setCachedCapabilities: setterOf('capabilities'),
     getCachedExtensions: getterOf('extensions'),
@@ -186,7 +175,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     setCachedAssistantSessions: setterOf('assistantSessions'),
     getCachedProviders: getterOf('providers'),
     setCachedProviders: setterOf('providers'),
-    loadTeams: loaderOf('teams'),
+    loadTeams: (spaceId: string, force = false) => spaceTeams(spaceId)[force ? 'read' : 'readAhead'](),
     loadExperts: loaderOf('experts'),
     loadExtensions: loaderOf('extensions'),
     /** Nothing where they have never been read. */
@@ -194,16 +183,14 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
       await load('providers', spaceId, force);
       return getCached('providers', spaceId);
     },
-    invalidateCachedTeams,
+    invalidateCachedTeams: invalidateTeamListCache,
     prefetchSpaceCatalog,
   };
 }
 
 export const spaceCatalogCache = createSpaceCatalogCache({
   loaders: {
-    teams: listTeams,
     experts: getExperts,
-    agents: listAgents,
     async capabilities(spaceId) {
       const { snapshot } = await getSpaceCapabilities({ spaceId });
       if (!snapshot) throw new Error('The daemon told no capabilities.');
@@ -223,8 +210,6 @@ export const spaceCatalogCache = createSpaceCatalogCache({
   refreshUsageSnapshot,
 });
 export const {
-  getCachedTeams,
-  setCachedTeams,
   getCachedExperts,
   getCachedCapabilities,
   getCachedAssistantSessions,

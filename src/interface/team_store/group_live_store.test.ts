@@ -11,6 +11,7 @@ import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { pageEvents } from '../stores/page_events';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
+import { spaceAgents } from '../stores/space_lists';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
 import { createWindowNews } from '../stores/window_news';
 import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
@@ -83,6 +84,7 @@ beforeEach(() => {
   storage = new Map();
   openWindow();
   store.reset('space', team);
+  void spaceAgents('space').read();
 });
 afterEach(() => stop());
 
@@ -363,6 +365,7 @@ it('names agents in the calls of a conversation that was read before them', asyn
     getSessionHistory: async () => ({ messages: [{ id: 'm', role: 'assistant', toolCalls: [call] }] }),
   });
   store.reset('other', team);
+  void spaceAgents('other').read();
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
   const named = () => {
     const part: AnyPart | undefined = store.agentMessages.get().principal?.[0]?.parts[0];

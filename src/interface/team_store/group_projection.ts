@@ -1,11 +1,11 @@
 import type { Team } from '../../shared/api/team_records';
-import { listTeamAgentSessions } from '../data/team_operations';
 import { latestCreatedAt } from '../messages/records/message_reading';
 import type { GroupGoals } from './group_goals';
 import type { GroupSessions } from './group_sessions';
 import { type GroupSession, type GroupState, leadOf, type TeamSessionBinding } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
+import { sessionLists } from './session_lists';
 
 /** A running turn that the window hasn't heard of is looked after this often. */
 const HISTORY_STALE_MS = 8000;
@@ -66,7 +66,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
       goals.adoptGoals(team?.goals ?? []);
       sessions.showAll();
     }
-    if (spaceId) void agents.followSpace(spaceId);
+    if (spaceId) agents.followSpace(spaceId);
   }
 
   /** Reads what the window doesn't know of the session, or can't be sure of. */
@@ -168,9 +168,13 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
         const lead = leadOf(team);
         if (!isCurrent()) return;
         if (!lead?.agentId || team.id === state.team?.id) continue;
-        const listed = await listTeamAgentSessions(team.id, lead.agentId).catch(() => []);
-        const bound = listed
-          .filter(({ role, memberId }) => role === 'main' && (!memberId || memberId === lead.id))
+        const listed = sessionLists.of(team.id);
+        await listed.readAhead();
+        const bound = (listed.known.get().value ?? [])
+          .filter(
+            ({ role, agentId = lead.agentId, memberId }) =>
+              role === 'main' && agentId === lead.agentId && (!memberId || memberId === lead.id),
+          )
           .map(({ sessionId }) => sessions.open(sessionId, team.id, lead));
         if (isCurrent()) await showLead(team, bound, isCurrent);
       }

@@ -107,7 +107,11 @@ export class GroupState {
   private readonly current = new Map<string, GroupSession>();
 
   noteFailure(name: string, what: BilingualText, error: unknown): void {
-    this.failures.setKey(name, describeReadFailure(what, error));
+    this.setFailure(name, describeReadFailure(what, error));
+  }
+
+  setFailure(name: string, text: string): void {
+    this.failures.setKey(name, text);
   }
 
   /** It could be read after all; without a name, all of it is read anew. */

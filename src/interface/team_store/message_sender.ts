@@ -68,7 +68,6 @@ function createSending() {
 
 /** What the user says to the lead and the members. */
 export function createMessageSender({ state, choice, sessions }: Services) {
-  const listeners = new Set<(teamId: string) => void>();
   const sendMessage = createSending();
   const turnsOf = new WeakMap<GroupSession, ChatTurns>();
   /** Whom the user talks to there, as the group was then. */
@@ -122,7 +121,6 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       if (state.spaceId !== spaceId) return answer;
       const next = goOnIn(answer.sessionId, team, member);
       if (next !== session) void next.conversation.history.load();
-      for (const listener of listeners) listener(teamId);
       return answer;
     }
 
@@ -183,12 +181,6 @@ export function createMessageSender({ state, choice, sessions }: Services) {
 
   return {
     ensureConversation,
-
-    /** Calls back with the group's id after every message that the daemon has taken. */
-    onLocalSend(listener: (teamId: string) => void): () => void {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
 
     /** What the user can say in the owner's conversation, and do with its turns. */
     talkTo(ownerKey: OwnerKey): ChatTurns {

@@ -51,7 +51,7 @@ interface ListStateProps {
 /** Why a list doesn't show, or not as it is now. */
 export function ListState({ items, error, isConnected, onRetry }: ListStateProps) {
   const t = useMessages();
-  if (error && isConnected) return <RetryLine message={error} onRetry={onRetry} />;
+  if (error) return <RetryLine message={error} onRetry={onRetry} />;
   if (items) return null;
   return isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />;
 }

@@ -16,9 +16,9 @@ import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useShownStore } from '../../stores/use_shown_store';
-import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
+import { leadOf, PRINCIPAL } from '../../team_store/group_state';
+import { sessionLists } from '../../team_store/session_lists';
 import { useMessages } from '../../texts/message_formatter';
 import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
@@ -268,6 +268,7 @@ function Rail(props: ProjectRailProps) {
   const [controller] = useState(() =>
     createRailController({
       client: teamOperations,
+      sessions: sessionLists.of(team.id),
       getTeam: () => latest.current.team,
       getConversation: () => latest.current.conversation,
       showConversation: (next) => latest.current.onSelectConversation(next),
@@ -281,7 +282,6 @@ function Rail(props: ProjectRailProps) {
     }),
   );
   useEffect(() => controller.open(), [controller]);
-  useEffect(() => onPossibleChange(controller.refreshSessions), [controller]);
   useMessageSink(props);
 
   const conversationKey = conversationKeyOf(conversation);
@@ -292,21 +292,9 @@ function Rail(props: ProjectRailProps) {
     controller.followConversation();
   }, [controller, conversationKey]);
 
-  // Who is in the group, who is at work and where somebody asks: all of it changes the sessions that there are.
   const agents = useStore(groupLiveStore.agents);
-  const waiting = useStore(projectUnreadStore.waitingSessions);
-  const atWork = (team.members ?? []).map((member) => [
-    member.id,
-    agents[ownerKeyOf(team, member)]?.executing,
-  ]);
-  const asking = [...waiting].flatMap(([sessionId, teamId]) => (teamId === team.id ? sessionId : []));
-  const workKey = JSON.stringify([atWork, asking]);
-  const knownWork = useRef(workKey);
-  useEffect(() => {
-    if (knownWork.current === workKey) return;
-    knownWork.current = workKey;
-    void controller.refreshSessions();
-  }, [controller, workKey]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who is in the group and at work has conversations.
+  useEffect(() => controller.arrangeSessions(), [controller, team.members, agents]);
 
   const leadAgentId = leadOf(team)?.agentId;
   const leadSessionId = groupLiveStore.activeSessionIdFor(PRINCIPAL);

@@ -6,6 +6,7 @@ import type {
   TeamMember,
   TeamSchedule,
 } from '../../../shared/api/team_records';
+import { createLiveRead } from '../../stores/live_read';
 import type { GroupConversation } from '../work_view';
 import { createRailController, type RailClient } from './rail_controller';
 import { attributeSessions, stripNameFromTitle } from './rail_sessions';
@@ -58,8 +59,10 @@ it.each([
   expect(stripNameFromTitle(title, '林')).toBe(post);
 });
 
+type RailFakes = Partial<RailClient> & { listSessions?(): Promise<TeamAgentSession[]> };
+
 function openRail(
-  client: Partial<RailClient> = {},
+  { listSessions = async () => [makeSession('main2', 'a2', { role: 'main' })], ...client }: RailFakes = {},
   unreadLanes: readonly string[] = [],
   takenUp: readonly string[] = [],
 ) {
@@ -70,7 +73,9 @@ function openRail(
   const refuse = async () => {
     throw new Error('Not expected here');
   };
+  const sessions = createLiveRead({ zh: '会话', en: 'sessions' }, listSessions);
   const rail = createRailController({
+    sessions,
     client: {
       listTeamSchedules: async () => [...schedules],
       async upsertTeamSchedule(input) {
@@ -87,7 +92,6 @@ function openRail(
       upsertTeamConnector: refuse,
       removeTeamConnector: refuse,
       ensureTeamConnectorSession: refuse,
-      listTeamAgentSessions: async () => [makeSession('main2', 'a2', { role: 'main' })],
       ...client,
     },
     getTeam: () => shownTeam,
@@ -103,14 +107,17 @@ function openRail(
     isTakenUp: (memberId) => takenUp.includes(memberId),
   });
   rail.open();
+  void sessions.read();
   rail.schedules.listen(() => {});
   return {
     rail,
+    readSessions: sessions.read,
     shown: () => conversation,
     setMembers(...members: TeamMember[]) {
       shownTeam = { ...team, members };
     },
-    settle: () => vi.waitFor(() => expect(rail.schedules.get().value).not.toBeNull()),
+    settle: () =>
+      vi.waitFor(() => expect([rail.schedules.get().value, sessions.known.get().value]).not.toContain(null)),
   };
 }
 
@@ -130,23 +137,23 @@ it('opens with the member who has answered, unless the user was faster', async (
 });
 
 it('leads from the empty conversation of a member who leaves to the lead', async () => {
-  const { rail, settle, shown, setMembers } = openRail({ listTeamAgentSessions: async () => [] });
+  const { rail, settle, shown, setMembers } = openRail({ listSessions: async () => [] });
   await settle();
   rail.openMemberMain(editor);
   expect(shown().type).toBe('session');
   setMembers(lead);
-  await rail.refreshSessions();
+  rail.arrangeSessions();
   expect(shown()).toEqual({ type: 'principal' });
 });
 
 it('shows the real session of a member as soon as there is one', async () => {
   let sessions: TeamAgentSession[] = [];
-  const { rail, shown, settle } = openRail({ listTeamAgentSessions: async () => sessions });
+  const { rail, shown, settle, readSessions } = openRail({ listSessions: async () => sessions });
   await settle();
   rail.openMemberMain(editor);
   expect(shown()).toMatchObject({ session: { sessionId: 't1:editor:main' } });
   sessions = [makeSession('real', 'a2', { role: 'main' })];
-  await rail.refreshSessions();
+  await readSessions();
   expect(shown()).toMatchObject({ session: { sessionId: 'real' } });
 });
 

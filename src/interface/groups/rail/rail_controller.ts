@@ -15,8 +15,8 @@ import { createRecordMaker } from '../../data/record_maker';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
+import type { LiveRead } from '../../stores/live_read';
 import type { UnreadLane } from '../../stores/project_unread_store';
-import { createReadRepeats } from '../../stores/read_repeats';
 import { createRecordList } from '../../stores/record_list';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { connectorInput, scheduleInput } from '../job_inputs';
@@ -68,11 +68,12 @@ export type RailClient = Pick<
   | 'upsertTeamConnector'
   | 'removeTeamConnector'
   | 'ensureTeamConnectorSession'
-  | 'listTeamAgentSessions'
 >;
 
 interface RailSurroundings {
   client: RailClient;
+  /** Those of the group. */
+  sessions: Pick<LiveRead<readonly TeamAgentSession[]>, 'known' | 'read'>;
   getTeam(): Team;
   /** What the page shows of the group, unless a job or connector is on show. */
   getConversation(): GroupConversation;
@@ -103,6 +104,7 @@ const toggled = <Item>(items: ReadonlySet<Item>, item: Item): ReadonlySet<Item> 
 export function createRailController(surroundings: RailSurroundings) {
   const { client, getTeam, getConversation, showConversation, correctConversation, activeSessionIdFor } =
     surroundings;
+  const { known: knownSessions, read: readSessions } = surroundings.sessions;
   const teamId = getTeam().id;
   const schedules = createRecordList({ zh: '定时任务', en: 'the scheduled tasks' }, () =>
     client.listTeamSchedules(teamId),
@@ -121,7 +123,6 @@ export function createRailController(surroundings: RailSurroundings) {
     editor: null,
   });
   const change = changerOf(state);
-  const sessionRepeats = createReadRepeats(state, refreshSessions);
   const newSchedules = createRecordMaker(client.upsertTeamSchedule, ({ id }, input) =>
     client.upsertTeamSchedule({ ...input, id }),
   );
@@ -180,7 +181,7 @@ export function createRailController(surroundings: RailSurroundings) {
     navigations += 1;
     change({ resource });
     // It may have begun sessions since the last look.
-    void refreshSessions();
+    void readSessions();
   }
 
   function attribution() {
@@ -234,40 +235,22 @@ export function createRailController(surroundings: RailSurroundings) {
     correctConversation({ type: 'session', session: mainSessionOf(unread) });
   }
 
-  async function readSessions() {
-    const sessions = await client.listTeamAgentSessions(teamId);
-    return listSessions(members(), sessions, placeholderOf);
-  }
-
-  async function refreshSessions(): Promise<void> {
-    const listed = await readSessions().catch(() => null);
-    if (isClosed) return;
-    if (!listed) {
-      sessionRepeats.noteFailure();
-      return;
-    }
-    sessionRepeats.end();
-    change({ sessions: listed });
+  /** Every member has a conversation, though perhaps not a session yet. */
+  function arrangeSessions(): void {
+    const { value, error } = knownSessions.get();
+    if (!value && !error) return;
+    change({ sessions: listSessions(members(), value ?? [], placeholderOf) });
     replacePlaceholder();
   }
 
-  async function loadSessions(): Promise<void> {
-    const isUndisturbed = watchNavigation();
-    const lists = await readSessions().catch(() => {
-      sessionRepeats.noteFailure();
-      return listSessions(members(), [], placeholderOf);
-    });
-    if (isClosed) return;
-    change({ sessions: lists });
-    if (!isUndisturbed()) {
-      replacePlaceholder();
-      return;
-    }
+  /** What shows at first. */
+  function beginWithSessions(): void {
+    const lists = listSessions(members(), knownSessions.get().value ?? [], placeholderOf);
     // Earlier conversations are many before long, and would push the other members out of sight.
     const isOwnTopic = ({ role, originSourceType }: TeamAgentSession) =>
       role === 'topic' && !originSourceType;
     const busy = [...lists].filter(([, sessions]) => sessions.some(isOwnTopic));
-    change({ expandedMembers: new Set(busy.map(([agentId]) => agentId)) });
+    change({ sessions: lists, expandedMembers: new Set(busy.map(([agentId]) => agentId)) });
     openUnread();
   }
 
@@ -279,14 +262,22 @@ export function createRailController(surroundings: RailSurroundings) {
 
     open(): () => void {
       isClosed = false;
-      void loadSessions();
+      const isUndisturbed = watchNavigation();
+      let isFirst = true;
+      const stop = knownSessions.subscribe(({ value, error }) => {
+        if (!value && !error) return;
+        if (isFirst && isUndisturbed()) beginWithSessions();
+        else arrangeSessions();
+        isFirst = false;
+      });
       return () => {
         isClosed = true;
+        stop();
       };
     },
 
-    /** Members have begun or ended something: their sessions may be others, or at rest by now. */
-    refreshSessions,
+    /** Members have come or gone, or begun a conversation. */
+    arrangeSessions,
 
     /** The page has opened another conversation by itself. */
     followConversation(): void {
@@ -351,7 +342,7 @@ export function createRailController(surroundings: RailSurroundings) {
     async triggerSchedule({ id }: TeamSchedule): Promise<ScheduleRun> {
       const run = await client.triggerTeamSchedule(teamId, id);
       void schedules.read();
-      void refreshSessions();
+      void readSessions();
       return run;
     },
 

@@ -1,14 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { Crown, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamMember } from '../../../shared/api/team_records';
-import { listAgents } from '../../data/agent_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
 import { handFocusTo } from '../../design/focus_handover';
 import { mergeClasses } from '../../design/merge_classes';
+import { spaceAgents } from '../../stores/space_lists';
 import { MemberAvatar } from '../member_avatar';
 import { rosterMemberName } from '../member_names';
 import type { GroupSettings } from './group_settings';
@@ -28,12 +27,10 @@ const focusMember = (memberId: string) => handFocusTo(`member-edit-btn-${memberI
 type Opened = { dialog: 'picker' } | { dialog: 'edit' | 'promote'; memberId: string };
 
 /** Who serves in the group, the lead first. */
-export function MemberRoster({ settings, teams, experts, ...known }: MemberRosterProps) {
+export function MemberRoster({ settings, teams, experts, profiles, profilesLoaded }: MemberRosterProps) {
   const texts = useRosterTexts();
   const { server, busyKey } = useStore(settings.state);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const [latest, setLatest] = useState<readonly Agent[] | null>(null);
-  const profiles = latest ?? known.profiles;
   const isBusy = busyKey !== null;
   const members = leadFirst(server.members);
   const hasLead = members.some(({ isLead }) => isLead);
@@ -69,8 +66,8 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
           disabled={isBusy}
           onClick={() => {
             setOpened({ dialog: 'picker' });
-            // An agent may have been made since the page read them.
-            listAgents(settings.spaceId).then(setLatest, () => {});
+            // An agent may have made another one.
+            void spaceAgents(settings.spaceId).read();
           }}
         >
           <Plus aria-hidden />
@@ -187,7 +184,7 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
           candidates={memberCandidates(profiles, occupiedIds)}
           occupiedIds={occupiedIds}
           hasProfiles={profiles.length > 0}
-          profilesLoaded={latest !== null || known.profilesLoaded}
+          profilesLoaded={profilesLoaded}
           onClose={close}
         />
       )}

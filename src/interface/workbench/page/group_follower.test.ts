@@ -26,6 +26,7 @@ it('does not take a group for empty whose conversations could not be listed, and
     spaceId: 's',
     catalogue: createGroupCatalogue('s'),
     store,
+    isShown: atom(true),
     isOpen: atom(true),
   });
   await vi.advanceTimersByTimeAsync(7000);

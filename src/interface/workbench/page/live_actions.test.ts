@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import { expect, it, vi } from 'vitest';
 import { type AgUiStreamEvent, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import type { Team, TeamAgentSession } from '../../../shared/api/team_records';
+import { createSessionLists } from '../../team_store/session_lists';
 import { createLiveActions } from './live_actions';
 
 const teams: readonly Team[] = [
@@ -29,15 +30,15 @@ function open(waitingSessionIds: readonly string[] = []) {
       error: atom(''),
       read: async () => {},
       findTeam: (id) => teams.find((team) => team.id === id),
-      scheduleRead() {},
     },
     getProfiles: () => [],
-    async listSessions(teamId) {
+    lists: createSessionLists(async (teamId) => {
       failures -= 1;
       if (failures >= 0) throw new Error('away');
       return teamId === 'press' ? sessions : [];
-    },
+    }),
     getPendingApprovals: async () => waitingSessionIds.map((sessionId) => ({ sessionId })),
+    onWork() {},
     onWaiting(sessionIds) {
       waiting = sessionIds;
     },

@@ -8,14 +8,14 @@ import {
   kindOfEvent,
   RELAYED_REQUEST_PREFIX,
 } from '../../../shared/api/sessions/types';
-import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
 import { createReadRepeats } from '../../stores/read_repeats';
 import { keepSameEntries } from '../../stores/share_unchanged';
+import type { SessionLists } from '../../team_store/session_lists';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
-import { createSessionSeats } from './session_seats';
+import { createSeatSearch } from './session_seats';
 
 /** What is going on in a session, whoever has it. */
 interface Activity {
@@ -27,24 +27,27 @@ interface Activity {
 }
 
 interface Surroundings {
-  catalogue: Pick<GroupCatalogue, 'teams' | 'experts' | 'error' | 'read' | 'findTeam' | 'scheduleRead'>;
+  catalogue: Pick<GroupCatalogue, 'teams' | 'experts' | 'error' | 'read' | 'findTeam'>;
   getProfiles(): readonly Agent[];
-  listSessions(teamId: string): Promise<readonly TeamAgentSession[]>;
+  lists: SessionLists;
   /** Those of all sessions. */
   getPendingApprovals(): Promise<readonly PendingApproval[]>;
+  /** The group's members have begun something or are done. */
+  onWork(teamId: string): void;
   /** Learns the sessions of groups in which somebody waits for the user, by the group. */
   onWaiting(teamIdBySession: ReadonlyMap<string, string>): void;
 }
 
 /** What the members of the groups are doing right now, for the board, and where they wait for the user. */
 export function createLiveActions(surroundings: Surroundings) {
-  const { catalogue, getProfiles, listSessions, getPendingApprovals, onWaiting } = surroundings;
-  const seats = createSessionSeats({
+  const { catalogue, getProfiles, lists, getPendingApprovals, onWork, onWaiting } = surroundings;
+  const { seatOf } = lists;
+  const lookFor = createSeatSearch({
     async readTeams() {
       await catalogue.read();
       return catalogue.error.get() ? null : catalogue.teams.get();
     },
-    listSessions,
+    lists,
   });
   /** By session, the latest last: who is done leaves the others at work. */
   const bySession = new Map<string, Activity>();
@@ -55,7 +58,7 @@ export function createLiveActions(surroundings: Surroundings) {
 
   function publish(): void {
     const known = [...bySession].flatMap(([sessionId, activity]) => {
-      const seat = seats.seatOf(sessionId);
+      const seat = seatOf(sessionId);
       const team = seat && catalogue.findTeam(seat.teamId);
       return team ? [{ sessionId, activity, team, memberId: seat.memberId }] : [];
     });
@@ -89,12 +92,12 @@ export function createLiveActions(surroundings: Surroundings) {
   function begin(sessionId: string, activity: Activity): void {
     const isNew = note(sessionId, activity);
     publish();
-    if (isNew && !seats.seatOf(sessionId)) void findSeats();
+    if (isNew && !seatOf(sessionId)) void findSeats();
   }
 
   async function findSeats(): Promise<void> {
-    const unplaced = [...bySession.keys()].filter((sessionId) => !seats.seatOf(sessionId));
-    const answers = await Promise.all(unplaced.map(seats.lookFor));
+    const unplaced = [...bySession.keys()].filter((sessionId) => !seatOf(sessionId));
+    const answers = await Promise.all(unplaced.map(lookFor));
     areSeatsFound = answers.every(Boolean);
     if (areSeatsFound) seatRepeats.end();
     else seatRepeats.noteFailure();
@@ -130,7 +133,7 @@ export function createLiveActions(surroundings: Surroundings) {
     liveActionsByTeamId: readonlyType(actions),
     /** The groups and the names of agents may come later than what they do. */
     publish,
-    forgetTeam: (teamId: string) => endWhere((sessionId) => seats.seatOf(sessionId)?.teamId === teamId),
+    forgetTeam: (teamId: string) => endWhere((sessionId) => seatOf(sessionId)?.teamId === teamId),
     readWaiting,
     /** Nobody has told of the ends of turns while the daemon was away. */
     readAnew(): Promise<void> {
@@ -141,7 +144,8 @@ export function createLiveActions(surroundings: Surroundings) {
     follow(envelope: ChatStreamEnvelope): void {
       const { sessionId, requestId, type } = envelope;
       // The window's own turns with assistant and agents are nobody's in a group.
-      const isOthers = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seats.seatOf(sessionId);
+      const seat = seatOf(sessionId);
+      const isOthers = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seat;
       if (!sessionId || isOthers) return;
       const isEnd =
         type === 'completed' ||
@@ -151,7 +155,7 @@ export function createLiveActions(surroundings: Surroundings) {
       if (isEnd) {
         if (!bySession.has(sessionId)) return;
         endWhere((id) => id === sessionId);
-        if (seats.seatOf(sessionId)) catalogue.scheduleRead();
+        if (seat) onWork(seat.teamId);
         return;
       }
       if (type !== 'event') return;
@@ -171,7 +175,7 @@ export function createLiveActions(surroundings: Surroundings) {
       else if (isDecided || ((kind === 'turn_started' || isChunk(event)) && !current)) {
         act(inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
-      if (kind === 'turn_started' && seats.seatOf(sessionId)) catalogue.scheduleRead();
+      if (kind === 'turn_started' && seat) onWork(seat.teamId);
     },
   };
 }

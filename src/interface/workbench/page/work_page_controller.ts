@@ -1,11 +1,8 @@
 import { atom, computed, readonlyType } from 'nanostores';
-import type { ProjectEvent } from '../../../shared/api/project_records';
 import type { PlanItem, Team, TeamCreateInput } from '../../../shared/api/team_records';
 import type { Draft } from '../../composer/draft/draft_parts';
 import { onChatStreamEvent } from '../../data/chat_operations';
-import { onProjectEventChanged } from '../../data/project_activity_operations';
 import { getPendingApprovals } from '../../data/session_operations';
-import { listTeamAgentSessions } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { loadBoardLayout, saveBoardLayout } from '../../groups/board/board_layout';
 import { pendingSendQueue } from '../../groups/conversation/pending_send_queue';
@@ -15,11 +12,14 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { executionTaskPanel } from '../../rich_content/executions/execution_task_panel';
 import { composerDraftStore } from '../../stores/composer_draft_store';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import { readWhile } from '../../stores/live_read';
 import { pageStorage } from '../../stores/page_storage';
 import { projectUnreadStore } from '../../stores/project_unread_store';
+import { spaceAgents, spaceTeams } from '../../stores/space_lists';
 import { windowNews } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
+import { sessionLists } from '../../team_store/session_lists';
 import { followEntityTitles } from './entity_titles';
 import { createGroupCatalogue } from './group_catalogue';
 import { createGroupEditing } from './group_editing';
@@ -31,13 +31,6 @@ import { createWorkNavigation } from './work_navigation';
 
 const PREWARM_DELAY_MS = 400;
 const PREWARMED_TEAMS = 3;
-const TEAM_ACTIONS: ReadonlySet<string | undefined> = new Set([
-  'team.created',
-  'team.updated',
-  'team.deleted',
-  'team.member.updated',
-]);
-
 /** The work page of a space: its project groups, the one that is selected, and what of it shows. */
 export function createWorkPageController(spaceId: string) {
   const store = groupLiveStore;
@@ -45,8 +38,13 @@ export function createWorkPageController(spaceId: string) {
   const liveActions = createLiveActions({
     catalogue,
     getProfiles: () => store.profiles.get(),
-    listSessions: listTeamAgentSessions,
+    lists: sessionLists,
     getPendingApprovals,
+    onWork(teamId) {
+      // The open group is followed by itself, and the list is read when the page shows again.
+      const { view, isShown, isGroupOpen } = navigation;
+      if (isShown.get() && !(isGroupOpen.get() && view.get().teamId === teamId)) catalogue.scheduleRead();
+    },
     onWaiting: projectUnreadStore.setWaiting,
   });
   const resume = createSessionResume(pageStorage);
@@ -66,17 +64,6 @@ export function createWorkPageController(spaceId: string) {
     store.forgetTeam(teamId);
     catalogue.removeTeam(teamId);
     saveBoardLayout(spaceId, loadBoardLayout(spaceId, catalogue.teams.get()));
-  }
-
-  function followProjectEvent(event: ProjectEvent): void {
-    const { action, payload = {} } = event;
-    if (event.event !== 'project_changed' || !TEAM_ACTIONS.has(action)) return;
-    if (action === 'team.deleted') {
-      const ids = [event.teamId, event.projectId, payload.teamId, payload.projectId];
-      const teamId = ids.find((id): id is string => typeof id === 'string' && id.trim() !== '')?.trim();
-      if (teamId) removeDeletedTeam(teamId);
-    }
-    void catalogue.read();
   }
 
   function openGoal(goalId: string): void {
@@ -105,7 +92,7 @@ export function createWorkPageController(spaceId: string) {
       editing.cancelRename();
       stopFollowing();
       stopFollowing = team
-        ? followGroup(team.id, { spaceId, catalogue, store, isOpen: navigation.isGroupOpen })
+        ? followGroup(team.id, { spaceId, catalogue, store, isShown, isOpen: navigation.isGroupOpen })
         : () => {};
       if (team) navigation.findAddressee(team);
     });
@@ -246,11 +233,9 @@ export function createWorkPageController(spaceId: string) {
         ...[catalogue.teams, catalogue.experts, store.profiles].map((known) =>
           known.subscribe(liveActions.publish),
         ),
-        onProjectEventChanged(followProjectEvent),
-        onDaemonReconnected(() => {
-          void liveActions.readAnew();
-          return catalogue.read();
-        }),
+        onDaemonReconnected(liveActions.readAnew),
+        readWhile(isShown, spaceTeams(spaceId)),
+        readWhile(isShown, spaceAgents(spaceId)),
         // A group may vanish without a word, as when the daemon was away.
         catalogue.teams.listen((teams, previous = []) => {
           const { teamId } = view.get();
