@@ -18,7 +18,7 @@ import { AgentVoice, type VoiceServices } from './agent_voice';
 import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
 import { taskResultMessage } from './task_result';
-import { type Steer, Turn, type TurnEnd } from './turn';
+import { type ServiceCall, type Steer, Turn, type TurnEnd } from './turn';
 import { UnfinishedAnswers } from './unfinished_answers';
 import { UnsavedAnswers } from './unsaved_answers';
 
@@ -69,6 +69,7 @@ interface Services extends VoiceServices {
   /** Counts what each turn has taken. */
   usage: {
     add(turn: Turn, end: TurnEnd, history: SessionHistory, usage: ReturnType<typeof measureContext>): void;
+    addCall(session: SessionRecord, call: ServiceCall): void;
   };
 }
 
@@ -204,11 +205,12 @@ export class ChatService {
       }
     };
     const lostTasks = tasks.abandon(() => true);
-    for (const { sessionId, messages, steers = [] } of this.unfinished.list()) {
+    for (const { sessionId, messages, steers = [], calls = [] } of this.unfinished.list()) {
       if (!store(sessionId, messages)) continue;
       followUp(() => {
         const session = sessions.find(sessionId);
         if (session) {
+          for (const call of calls) followUp(() => this.services.usage.addCall(session, call));
           const heard = new Set(sessions.history(session).messages.map(({ steerId }) => steerId));
           const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
           this.onTurnEnd({ session, end: 'failed', leftSteers });
@@ -230,6 +232,7 @@ export class ChatService {
       sessionId: turn.session.sessionId,
       messages: [answer, ...turn.endedTasks.map(taskResultMessage)],
       steers: turn.waitingSteers,
+      calls: turn.calls,
     });
   }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { NewMessage } from '../sessions/session_records';
 import { replaceFile } from '../state/replace_file';
-import type { Steer } from './turn';
+import type { ServiceCall, Steer } from './turn';
 
 interface Unfinished {
   sessionId: string;
@@ -11,6 +11,8 @@ interface Unfinished {
   messages: NewMessage[];
   /** What the user has said into the turn and the agent has not come to. */
   steers?: Steer[];
+  /** What has been asked of models for it. */
+  calls?: readonly ServiceCall[];
 }
 
 const isUnfinished = (value: unknown): value is Unfinished =>

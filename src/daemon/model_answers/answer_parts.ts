@@ -1,7 +1,9 @@
 import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { ChatService } from '../chat/chat_service';
+import type { ServiceCall } from '../chat/turn';
 import type { ModelServices } from '../models/choose_model';
+import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { TeamParts } from '../teams/team_functions';
 import type { TeamSessions } from '../teams/team_sessions';
@@ -15,4 +17,6 @@ export interface AnswerParts extends ModelServices, TeamParts {
   services: ServiceCalls;
   sessions: SessionStore;
   teamSessions: TeamSessions;
+  /** Counts the calls that belong to no answer. */
+  usage: { addCall(session: SessionRecord, call: ServiceCall): void };
 }

@@ -10,7 +10,7 @@ import { describeFailure, describeShortfall } from '../model_client/model_failur
 import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import type { ModelFunction } from '../models/model_function';
-import { type CatalogModel, isScripted } from '../providers/scripted_models';
+import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import { followUp } from '../state/follow_up';
@@ -228,14 +228,12 @@ export class ModelAnswers {
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
         noteRefusedPictures: (names, reason) => this.showRefusedPictures(names, reason),
+        count: (call) => turn.calls.push(call),
       };
       this.noteSent();
-      const reply = await this.countCall(
-        candidate.model,
-        showLife(
-          turn,
-          this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
-        ),
+      const reply = await showLife(
+        turn,
+        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
       );
       this.noteSent();
       if (reply.kind === 'answered') {
@@ -271,25 +269,6 @@ export class ModelAnswers {
 
   private async showRefusedPictures(names: readonly string[], reason: string): Promise<void> {
     for (const path of names) await this.showUnread(path, reason);
-  }
-
-  /** Also where nobody waits for the reply any more. */
-  private async countCall(model: CatalogModel, asked: Promise<ModelReply>): Promise<ModelReply> {
-    const [startedAtUnixMs, startedAt] = [Date.now(), performance.now()];
-    let reply: ModelReply | null = null;
-    try {
-      reply = await asked;
-      return reply;
-    } finally {
-      const answer = reply?.kind === 'answered' ? reply : null;
-      this.turn.calls.push({
-        model,
-        startedAtUnixMs,
-        durationMs: Math.round(performance.now() - startedAt),
-        isAnswered: answer !== null,
-        tokens: answer?.tokens ?? null,
-      });
-    }
   }
 
   /** An agent that looks back has something to do for itself, whatever words its instruction has. */

@@ -1,4 +1,5 @@
 import type { ModelIdentity } from '../../shared/api/model_records';
+import type { ServiceCall } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { causeOf, contextLimitIn, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
@@ -36,6 +37,8 @@ export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'signa
   shorten: (mostTokens: number) => Reading;
   /** Learns which pictures the service won't take, and why, before the answer begins. */
   noteRefusedPictures?: (names: readonly string[], reason: string) => Promise<void>;
+  /** Learns of each call that a model has worked on, and of the refusal where none has. */
+  count: (call: ServiceCall) => void;
 }
 
 const countReading = ({ messages, ...told }: Reading): number => countTokens(messages) + countTold(told);
@@ -63,6 +66,22 @@ const WINDOW_PERIOD_MS = 10_000;
 
 /** How often a model may call a function in vain before it has to answer without any. */
 const MOST_MISSES = 2;
+
+/** A service that has refused the whole request has cost nothing. */
+const hasWorked = (reply: ModelReply): boolean =>
+  reply.kind !== 'failed' || reply.hasSpoken || isUnreadableCall(reply);
+
+/** Begins to time a call, and describes it once there is a reply or nobody waits for one any more. */
+function timeCall(model: CatalogModel): (reply: ModelReply | null) => ServiceCall {
+  const [startedAtUnixMs, startedAt] = [Date.now(), performance.now()];
+  return (reply) => ({
+    model,
+    startedAtUnixMs,
+    durationMs: Math.round(performance.now() - startedAt),
+    isAnswered: reply?.kind === 'answered',
+    tokens: reply?.kind === 'answered' ? reply.tokens : null,
+  });
+}
 
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
@@ -98,6 +117,17 @@ export class ServiceCalls {
 
   /** The reply of the first account that the service doesn't turn down. */
   async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
+    const describeCall = timeCall(candidate.model);
+    const reply = await this.askAccounts(candidate, question, hear);
+    if (!hasWorked(reply)) question.count(describeCall(reply));
+    return reply;
+  }
+
+  private async askAccounts(
+    candidate: ModelCandidate,
+    question: Question,
+    hear: HearPiece,
+  ): Promise<ModelReply> {
     const name = candidate.model.providerInstanceId;
     const provider = this.providers.findNamed(name);
     if (!provider) throw notFound({ zh: '供应商', en: 'Provider' }, name);
@@ -192,7 +222,13 @@ export class ServiceCalls {
         await tellRefused();
         return hear(type, text);
       };
-      const reply = hideKey(await askModel(request, passOn), key);
+      const describeCall = timeCall(model);
+      let reply: ModelReply | null = null;
+      try {
+        reply = hideKey(await askModel(request, passOn), key);
+      } finally {
+        if (!reply || hasWorked(reply)) question.count(describeCall(reply));
+      }
       if (reply.kind === 'answered') {
         await tellRefused();
         // It may have been a single file that was too large, or one of the calls.

@@ -1,11 +1,13 @@
 import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
+import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
+import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
 import { roomOf } from './briefing';
 import { cutMessage, readDocuments, repeatConversation } from './conversation';
@@ -86,6 +88,7 @@ export async function summarise(
     shorten: (room) => ({ instructions, messages: ask(room), functions: [] }),
     retries: 1,
     signal: ending,
+    count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
   };
   const reply = await daemon.services.ask(chosen, question, async (type, text) => {
     if (type === 'text') summary += text;

@@ -38,9 +38,9 @@ test('tells what the turns took, by model, tool and part of the context', async 
   await daemon.stop();
 });
 
-test('counts each call of a model, also several of one turn', async () => {
+test('counts each call of a model, also several of one turn and those for a summary', async () => {
   const service = await startModelService((body) =>
-    JSON.stringify(body).includes('"role":"tool"')
+    /"role":"tool"|Write the summary/.test(JSON.stringify(body))
       ? { text: 'Here she is.' }
       : { text: '', calls: [{ name: 'create_agent', arguments: { name: 'Zoe' } }] },
   );
@@ -60,7 +60,11 @@ test('counts each call of a model, also several of one turn', async () => {
   for await (const _event of client.stream('StreamChat', request)) {
     // To its end.
   }
-  const counted = { requestCount: 2, successCount: 2, errorCount: 0 };
-  expect(await client.call('GetUsageOverview')).toMatchObject(counted);
+  await client.callRoute('/api/v1/sessions/compact', session);
+  const requestCount = service.requests.length;
+  expect([requestCount, await client.call('GetUsageOverview')]).toMatchObject([
+    3,
+    { requestCount, successCount: requestCount, errorCount: 0 },
+  ]);
   await Promise.all([daemon.stop(), service.stop()]);
 });

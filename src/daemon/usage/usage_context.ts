@@ -14,7 +14,7 @@ import type { ConnectorStore } from '../teams/connector_store';
 import type { ScheduleService } from '../teams/schedule_service';
 import type { TeamSessions } from '../teams/team_sessions';
 import type { TeamStore } from '../teams/team_store';
-import { contextSources, type ModelCall, type ToolUse } from './usage_log';
+import { contextSources, type ToolSum, type UsageSum } from './usage_sums';
 
 export interface ContextParts {
   agents: AgentStore;
@@ -30,10 +30,11 @@ export interface ContextParts {
 const RECENT_COMPACTIONS = 20;
 
 /** What an average call of the period was given. */
-export function composeContext(calls: readonly ModelCall[]): ContextComposition {
+export function composeContext(calls: readonly UsageSum[]): ContextComposition {
   const contexts = calls.flatMap(({ context }) => context ?? []);
+  const count = Math.max(1, sum(contexts.map(({ requestCount }) => requestCount)));
   const [systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens] = contextSources.map(
-    (source) => Math.round(sum(contexts.map((context) => context[source])) / Math.max(1, contexts.length)),
+    (source) => Math.round(sum(contexts.map((context) => context[source])) / count),
   );
   return { systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens };
 }
@@ -69,17 +70,18 @@ export function summariseCompactions(daemon: ContextParts, from: number, to: num
   };
 }
 
-export function summariseExecutions(uses: readonly ToolUse[]): ExecutionUsage {
-  const asyncCount = uses.filter(({ isAsync }) => isAsync).length;
+export function summariseExecutions(uses: readonly ToolSum[]): ExecutionUsage {
+  const totalExecutions = sum(uses.map(({ callCount }) => callCount));
+  const asyncCounted = sum(uses.map(({ asyncCount }) => asyncCount));
   return {
-    totalExecutions: uses.length,
-    syncCount: uses.length - asyncCount,
-    asyncCount,
+    totalExecutions,
+    syncCount: totalExecutions - asyncCounted,
+    asyncCount: asyncCounted,
     interactiveCount: 0,
     truncatedCount: 0,
     truncationRate: 0,
     savedContextBytes: 0,
-    totalBytes: sum(uses.map(({ resultBytes = 0 }) => resultBytes)),
+    totalBytes: sum(uses.map(({ resultBytes }) => resultBytes)),
   };
 }
 

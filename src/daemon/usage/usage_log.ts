@@ -1,13 +1,25 @@
 import { join } from 'node:path';
 import { isRecord, parseRecord } from '../../shared/api/json_record';
-import type { Turn, TurnEnd } from '../chat/turn';
+import { DAY_MS } from '../../shared/durations';
+import type { ServiceCall, Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens, type measureContext } from '../models/context_usage';
-import type { OrderedPart, SessionHistory } from '../sessions/session_records';
-import { JsonFile, type OnDamaged } from '../state/json_file';
+import type { OrderedPart, SessionHistory, SessionRecord } from '../sessions/session_records';
+import { followUp } from '../state/follow_up';
+import { GrowingFile } from '../state/growing_file';
+import type { OnDamaged } from '../state/json_file';
+import { newId } from '../state/new_id';
+import { type ContextSource, sumOfCall, sumUp, type UsageSum } from './usage_sums';
 
-const KEPT_CALLS = 6000;
-export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
-type ContextSource = (typeof contextSources)[number];
+/** So many calls are kept one by one, and all of a month as long as there are not more than can be handled. */
+export interface KeptCalls {
+  least: number;
+  most: number;
+  /** Calls are summed up so many at a time. */
+  batch: number;
+}
+const KEPT_CALLS: KeptCalls = { least: 6000, most: 30_000, batch: 1000 };
+const MONTH_MS = 31 * DAY_MS;
+
 const outcomes = { completed: 'success', failed: 'error', canceled: 'cancelled' } as const;
 
 export interface ToolUse {
@@ -48,21 +60,97 @@ export interface ModelCall {
 }
 
 interface UsageDocument {
-  calls: ModelCall[];
+  readonly calls: readonly ModelCall[];
+}
+
+interface CallChange {
+  readonly added: readonly ModelCall[];
+}
+
+interface SumDocument {
+  readonly sums: readonly UsageSum[];
+  /** The calls that went into the latest sums: the daemon may have ended before it could forget them. */
+  readonly summedIds: readonly string[];
 }
 
 const isDocument = (value: unknown): value is UsageDocument => isRecord(value) && Array.isArray(value.calls);
+const isCallChange = (value: unknown): value is CallChange => isRecord(value) && Array.isArray(value.added);
+const isSumDocument = (value: unknown): value is SumDocument =>
+  isRecord(value) && Array.isArray(value.sums) && Array.isArray(value.summedIds);
 
-/** What the calls of models took: the latest ones, the oldest first. */
+/** What the calls of models took: the latest ones each by itself, and sums of those before. */
 export class UsageLog {
-  private readonly file: JsonFile<UsageDocument>;
+  private readonly file: GrowingFile<UsageDocument, CallChange>;
+  private readonly sums: GrowingFile<SumDocument, SumDocument>;
+  private known: { calls: readonly ModelCall[]; all: readonly UsageSum[] } | undefined;
 
-  constructor(folder: string, onDamaged: OnDamaged) {
-    this.file = new JsonFile(join(folder, 'usage.json'), isDocument, () => ({ calls: [] }), onDamaged);
+  constructor(
+    folder: string,
+    onDamaged: OnDamaged,
+    private readonly kept = KEPT_CALLS,
+  ) {
+    this.file = new GrowingFile<UsageDocument, CallChange>(join(folder, 'usage.json'), {
+      isValue: isDocument,
+      createFirst: () => ({ calls: [] }),
+      isChange: isCallChange,
+      apply: ({ calls }, changes) => ({ calls: [...calls, ...changes.flatMap(({ added }) => added)] }),
+      onDamaged,
+    });
+    this.sums = new GrowingFile<SumDocument, SumDocument>(join(folder, 'usage_sums.json'), {
+      isValue: isSumDocument,
+      createFirst: () => ({ sums: [], summedIds: [] }),
+      isChange: isSumDocument,
+      apply: ({ sums, summedIds }, changes) => ({
+        sums: [...sums, ...changes.flatMap((change) => change.sums)],
+        summedIds: changes.at(-1)?.summedIds ?? summedIds,
+      }),
+      onDamaged,
+    });
+    this.dropSummed();
   }
 
+  /** The latest calls, the oldest first. */
   get calls(): readonly ModelCall[] {
     return this.file.value.calls;
+  }
+
+  /** All calls that there ever were, the older ones in sums. */
+  get all(): readonly UsageSum[] {
+    if (this.known?.calls !== this.calls) {
+      const summed = new Set(this.sums.value.summedIds);
+      const single = this.calls.filter(({ id }) => !summed.has(id)).map(sumOfCall);
+      this.known = { calls: this.calls, all: [...this.sums.value.sums, ...single] };
+    }
+    return this.known.all;
+  }
+
+  private keep(calls: readonly ModelCall[]): void {
+    this.file.change({ added: calls });
+    followUp(() => this.sumUpOlder());
+  }
+
+  private sumUpOlder(): void {
+    const { least, most, batch } = this.kept;
+    const { calls } = this;
+    const monthAgo = Date.now() - MONTH_MS;
+    const isKept = ({ timestampUnixMs }: ModelCall, index: number) =>
+      index >= calls.length - least || (index >= calls.length - most && timestampUnixMs >= monthAgo);
+    const count = calls.findIndex(isKept);
+    if (count < batch) return;
+    const older = calls.slice(0, count);
+    this.sums.change({ sums: sumUp(older), summedIds: older.map(({ id }) => id) });
+    this.dropSummed();
+  }
+
+  private dropSummed(): void {
+    const summed = new Set(this.sums.value.summedIds);
+    const calls = this.calls.filter(({ id }) => !summed.has(id));
+    if (calls.length < this.calls.length) followUp(() => this.file.replace({ calls }));
+  }
+
+  /** Keeps a call that belongs to no turn, such as one for a summary. */
+  addCall(session: SessionRecord, call: ServiceCall): void {
+    this.keep([describeCall(session, call, { id: newId('call'), unanswered: 'error' })]);
   }
 
   /** Keeps each call of a turn; what the turn did besides stands with the last one. */
@@ -79,45 +167,57 @@ export class UsageLog {
     const countOf = (source: 'system' | 'history' | 'tools' | 'reference') =>
       usage.breakdown?.[source]?.count ?? 0;
 
-    const { session, model: ownModel, startedAtUnixMs, ageMs } = turn;
-    const ofScript = { model: ownModel, startedAtUnixMs, durationMs: ageMs, isAnswered: false, tokens: null };
+    const { session, model, startedAtUnixMs, ageMs } = turn;
+    const ofScript = { model, startedAtUnixMs, durationMs: ageMs, isAnswered: false, tokens: null };
     const calls = turn.calls.length > 0 ? turn.calls : [ofScript];
     const described = calls.map((call, index): ModelCall => {
-      const { model, tokens, isAnswered } = call;
-      const isLast = index === calls.length - 1;
-      const isEstimated = isLast && !isCounted;
-      const unanswered = isLast ? outcomes[end] : 'fallback_error';
+      if (index < calls.length - 1)
+        return describeCall(session, call, { id: `${turn.id}_${index + 1}`, unanswered: 'fallback_error' });
       return {
-        id: isLast ? turn.id : `${turn.id}_${index + 1}`,
-        timestampUnixMs: call.startedAtUnixMs,
-        sessionId: session.sessionId,
-        agentId: session.projectId,
-        providerName: model.providerInstanceId,
-        modelId: model.modelId,
-        category: model.category,
-        inputTokens: tokens?.input ?? (isEstimated ? Math.max(0, usage.usedTokens - outputTokens) : 0),
-        outputTokens: tokens?.output ?? (isEstimated ? outputTokens : 0),
-        thinkingTokens: tokens?.reasoning ?? (isEstimated ? thoughtTokens : 0),
-        ...(typeof tokens?.cacheRead === 'number' && {
-          cacheReadTokens: tokens.cacheRead,
-          cacheCreationTokens: tokens.cacheWrite ?? 0,
+        ...describeCall(session, call, { id: turn.id, unanswered: outcomes[end] }),
+        ...(!isCounted && {
+          inputTokens: Math.max(0, usage.usedTokens - outputTokens),
+          outputTokens,
+          thinkingTokens: thoughtTokens,
         }),
-        durationMs: call.durationMs,
-        outcome: isAnswered ? 'success' : unanswered,
-        tools: isLast ? parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])) : [],
-        ...(isLast && {
-          context: {
-            system: countOf('system'),
-            history: Math.max(0, countOf('history') - answerTokens - currentUser),
-            tools: countOf('tools'),
-            reference: countOf('reference'),
-            currentUser,
-          },
-        }),
+        tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),
+        context: {
+          system: countOf('system'),
+          history: Math.max(0, countOf('history') - answerTokens - currentUser),
+          tools: countOf('tools'),
+          reference: countOf('reference'),
+          currentUser,
+        },
       };
     });
-    this.file.replace({ calls: [...this.calls, ...described].slice(-KEPT_CALLS) });
+    this.keep(described);
   }
+}
+
+function describeCall(
+  { sessionId, projectId: agentId }: SessionRecord,
+  { model, startedAtUnixMs, durationMs, isAnswered, tokens }: ServiceCall,
+  { id, unanswered }: { id: string; unanswered: ModelCall['outcome'] },
+): ModelCall {
+  return {
+    id,
+    timestampUnixMs: startedAtUnixMs,
+    sessionId,
+    agentId,
+    providerName: model.providerInstanceId,
+    modelId: model.modelId,
+    category: model.category,
+    inputTokens: tokens?.input ?? 0,
+    outputTokens: tokens?.output ?? 0,
+    thinkingTokens: tokens?.reasoning ?? 0,
+    ...(typeof tokens?.cacheRead === 'number' && {
+      cacheReadTokens: tokens.cacheRead,
+      cacheCreationTokens: tokens.cacheWrite ?? 0,
+    }),
+    durationMs,
+    outcome: isAnswered ? 'success' : unanswered,
+    tools: [],
+  };
 }
 
 function describeUse(part: Extract<OrderedPart, { type: 'tool' }>): ToolUse {

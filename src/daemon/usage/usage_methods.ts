@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import { HOUR_MS } from '../../shared/durations';
+import { HOUR_MS, MINUTE_MS } from '../../shared/durations';
 import { sum } from '../../shared/sum';
 import { inSystemLanguage } from '../common/language';
 import { optionalNumber, optionalText } from '../common/request_fields';
@@ -17,7 +17,8 @@ import {
   summariseExecutions,
   summariseMemories,
 } from './usage_context';
-import type { ModelCall, ToolUse, UsageLog } from './usage_log';
+import type { ModelCall, UsageLog } from './usage_log';
+import { groupBy, sumOfCall, sumOfTools, type ToolSum, type UsageSum } from './usage_sums';
 
 interface Parts extends ContextParts {
   feedback: FeedbackStore;
@@ -31,6 +32,9 @@ const RECENT_CALLS = 50;
 const share = (part: number, whole: number): number | null => (whole === 0 ? null : part / whole);
 const tokensOf = (call: Pick<ModelCall, 'inputTokens' | 'outputTokens'>): number =>
   call.inputTokens + call.outputTokens;
+const tokensIn = (sums: readonly UsageSum[]): number => sum(sums.map(tokensOf));
+const totalOf = <Name extends string>(records: readonly Record<Name, number>[], name: Name): number =>
+  sum(records.map((record) => record[name]));
 
 const periodOf = (query: JsonRecord) => ({
   from: optionalNumber(query, 'fromUnixMs') ?? 0,
@@ -38,12 +42,18 @@ const periodOf = (query: JsonRecord) => ({
 });
 
 /** The context window of the models that were called, when it is the same for all. */
-function sharedContextWindow(daemon: Parts, calls: readonly ModelCall[]): number | undefined {
+function sharedContextWindow(daemon: Parts, calls: readonly UsageSum[]): number | undefined {
   const models = listModels(daemon.providers);
-  const windowOf = ({ providerName, modelId }: ModelCall) =>
+  const called = new Map(
+    calls.map(({ providerName, modelId }) => [
+      JSON.stringify([providerName, modelId]),
+      { providerName, modelId },
+    ]),
+  );
+  const windowOf = ({ providerName, modelId }: Pick<ModelCall, 'providerName' | 'modelId'>) =>
     models.find((model) => model.providerInstanceId === providerName && model.modelId === modelId)
       ?.maxContextTokens;
-  const windows = new Set(calls.map(windowOf));
+  const windows = new Set([...called.values()].map(windowOf));
   return windows.size === 1 ? [...windows][0] : undefined;
 }
 
@@ -54,36 +64,35 @@ function ownerName(daemon: Parts, id: string): string {
   return daemon.projects.list().find((project) => project.id === id)?.name ?? id;
 }
 
-function callsInPeriod(daemon: Parts, query: JsonRecord): ModelCall[] {
+type Selectable = Pick<UsageSum, 'timestampUnixMs' | 'outcome' | (typeof filterNames)[number]>;
+
+const filterNames = ['providerName', 'modelId', 'agentId', 'category'] as const;
+
+function selectPeriod<Call extends Selectable>(calls: readonly Call[], query: JsonRecord): Call[] {
   const { from, to } = periodOf(query);
-  return daemon.usage.calls.filter((call) => call.timestampUnixMs >= from && call.timestampUnixMs <= to);
+  return calls.filter(({ timestampUnixMs }) => timestampUnixMs >= from && timestampUnixMs <= to);
 }
 
+/** A call whose model failed is a failure, also where another model has gone on. */
+const hasOutcome = (wanted: string, outcome: ModelCall['outcome']): boolean =>
+  outcome === wanted || (wanted === 'error' && outcome === 'fallback_error');
+
 /** The calls in the time and with the properties that a query asks for. */
-function selectCalls(daemon: Parts, query: JsonRecord): ModelCall[] {
-  const filters = (['providerName', 'modelId', 'agentId', 'category', 'outcome'] as const)
+export function selectCalls<Call extends Selectable>(calls: readonly Call[], query: JsonRecord): Call[] {
+  const filters = filterNames
     .map((name) => ({ name, value: optionalText(query, name) }))
     .filter(({ value }) => value !== null);
-  return callsInPeriod(daemon, query).filter((call) =>
-    filters.every(({ name, value }) => call[name] === value),
+  const outcome = optionalText(query, 'outcome');
+  return selectPeriod(calls, query).filter(
+    (call) =>
+      filters.every(({ name, value }) => call[name] === value) &&
+      (outcome === null || hasOutcome(outcome, call.outcome)),
   );
 }
 
-function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): [string, Item[]][] {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const group = groups.get(keyOf(item));
-    if (group) group.push(item);
-    else groups.set(keyOf(item), [item]);
-  }
-  return [...groups];
-}
-
 /** What the services had kept of the inputs, as far as they tell. */
-function summariseCache(
-  calls: readonly Pick<ModelCall, 'inputTokens' | 'cacheReadTokens' | 'cacheCreationTokens'>[],
-) {
-  const reported = calls.filter((call) => call.cacheReadTokens !== undefined);
+function summariseCache(calls: readonly UsageSum[]) {
+  const reported = calls.flatMap(({ cache }) => cache ?? []);
   if (reported.length === 0) {
     return {
       cacheHitRate: null,
@@ -93,48 +102,54 @@ function summariseCache(
       cacheReportedRequestCount: 0,
     };
   }
-  const inputTokens = sum(reported.map((call) => call.inputTokens));
-  const cacheReadTokens = sum(reported.map((call) => call.cacheReadTokens ?? 0));
+  const inputTokens = totalOf(reported, 'inputTokens');
+  const cacheReadTokens = totalOf(reported, 'readTokens');
   return {
     cacheHitRate: share(cacheReadTokens, inputTokens),
     cacheReadTokens,
-    cacheCreationTokens: sum(reported.map((call) => call.cacheCreationTokens ?? 0)),
+    cacheCreationTokens: totalOf(reported, 'creationTokens'),
     uncachedInputTokens: inputTokens - cacheReadTokens,
-    cacheReportedRequestCount: reported.length,
+    cacheReportedRequestCount: totalOf(reported, 'requestCount'),
   };
 }
 
-function summarise(calls: readonly ModelCall[]): object {
-  const outputTokens = sum(calls.map((call) => call.outputTokens));
-  const durationMs = sum(calls.map((call) => call.durationMs));
+export function summarise(calls: readonly UsageSum[]) {
+  const requestCount = totalOf(calls, 'requestCount');
+  const outputTokens = totalOf(calls, 'outputTokens');
+  const durationMs = totalOf(calls, 'durationMs');
   return {
-    requestCount: calls.length,
-    successCount: calls.filter((call) => call.outcome === 'success').length,
-    inputTokens: sum(calls.map((call) => call.inputTokens)),
+    requestCount,
+    successCount: countOf(calls, 'success'),
+    inputTokens: totalOf(calls, 'inputTokens'),
     outputTokens,
-    tokenTotal: sum(calls.map(tokensOf)),
-    avgDurationMs: share(durationMs, calls.length),
+    tokenTotal: tokensIn(calls),
+    avgDurationMs: share(durationMs, requestCount),
     tps: share(outputTokens * 1000, durationMs),
     ...summariseCache(calls),
   };
 }
 
-function summariseTools(uses: readonly ToolUse[]) {
-  const errorCount = uses.filter((use) => use.status === 'error').length;
+const countOf = (calls: readonly UsageSum[], wanted: string): number =>
+  totalOf(
+    calls.filter(({ outcome }) => hasOutcome(wanted, outcome)),
+    'requestCount',
+  );
+
+function summariseTools(uses: readonly ToolSum[]) {
+  const callCount = totalOf(uses, 'callCount');
+  const errorCount = totalOf(uses, 'errorCount');
   return {
-    callCount: uses.length,
-    successCount: uses.filter((use) => use.status === 'success').length,
+    callCount,
+    successCount: totalOf(uses, 'successCount'),
     errorCount,
-    errorRate: share(errorCount, uses.length),
-    avgDurationMs: share(sum(uses.map((use) => use.durationMs)), uses.length),
+    errorRate: share(errorCount, callCount),
+    avgDurationMs: share(totalOf(uses, 'durationMs'), callCount),
   };
 }
 
-function summariseToolContext(uses: readonly ToolUse[]) {
-  const argumentTokens = sum(uses.map((use) => use.argumentTokens ?? 0));
-  const resultTokens = sum(uses.map((use) => use.resultTokens ?? 0));
+function describeToolContext({ argumentTokens, resultTokens, callCount }: ToolSum) {
   const contextTokens = argumentTokens + resultTokens;
-  const avgContextTokens = Math.round(contextTokens / Math.max(1, uses.length));
+  const avgContextTokens = Math.round(contextTokens / Math.max(1, callCount));
   return { argumentTokens, resultTokens, contextTokens, avgContextTokens };
 }
 
@@ -147,31 +162,36 @@ const listChoices = (
   name: 'providerName' | 'modelId' | 'agentId',
 ): string[] =>
   distinct([
-    ...callsInPeriod(daemon, query).map((call) => call[name]),
+    ...selectPeriod(daemon.usage.all, query).map((call) => call[name]),
     optionalText(query, name) ?? '',
   ]).filter((value) => value !== '');
+
+/** Of the clock on the wall: in some time zones it strikes at half past or at a quarter. */
+function startOfHour(unixMs: number): number {
+  const pastHour = (unixMs - new Date(unixMs).getTimezoneOffset() * MINUTE_MS) % HOUR_MS;
+  return unixMs - pastHour;
+}
 
 const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 
 export const usageMethods: MethodTable<Parts> = {
   GetUsageOverview(daemon, query) {
-    const calls = selectCalls(daemon, query);
+    const calls = selectCalls(daemon.usage.all, query);
     const tools = summariseTools(calls.flatMap((call) => call.tools));
-    const countOf = (...outcomes: ModelCall['outcome'][]) =>
-      calls.filter((call) => outcomes.includes(call.outcome)).length;
+    const summary = summarise(calls);
     return {
-      ...summarise(calls),
-      successRate: share(countOf('success'), calls.length),
-      errorCount: countOf('error', 'fallback_error'),
-      cancelledCount: countOf('cancelled'),
-      tokenReportedRequestCount: calls.length,
-      thinkingTokens: sum(calls.map((call) => call.thinkingTokens)),
+      ...summary,
+      successRate: share(summary.successCount, summary.requestCount),
+      errorCount: countOf(calls, 'error'),
+      cancelledCount: countOf(calls, 'cancelled'),
+      tokenReportedRequestCount: summary.requestCount,
+      thinkingTokens: totalOf(calls, 'thinkingTokens'),
       activeModelCount: distinct(calls.map((call) => call.modelId)).length,
       activeAgentCount: distinct(calls.map((call) => call.agentId)).length,
       contextWindowTokens: sharedContextWindow(daemon, calls),
       estimatedCostUsd: null,
       priceCoverage: 0,
-      unpricedRequestCount: calls.length,
+      unpricedRequestCount: summary.requestCount,
       toolCallTotal: tools.callCount,
       toolSuccessCount: tools.successCount,
       toolErrorCount: tools.errorCount,
@@ -190,20 +210,17 @@ export const usageMethods: MethodTable<Parts> = {
   },
 
   GetUsageTimeseries(daemon, query) {
-    const hours = groupBy(selectCalls(daemon, query), (call) =>
-      String(Math.floor(call.timestampUnixMs / HOUR_MS) * HOUR_MS),
+    const hours = groupBy(selectCalls(daemon.usage.all, query), ({ timestampUnixMs }) =>
+      String(startOfHour(timestampUnixMs)),
     );
-    const points = hours.map(([hour, calls]) => ({
-      hourUnixMs: Number(hour),
-      tokenTotal: sum(calls.map(tokensOf)),
-    }));
+    const points = hours.map(([hour, calls]) => ({ hourUnixMs: Number(hour), tokenTotal: tokensIn(calls) }));
     return { points: points.sort((left, right) => left.hourUnixMs - right.hourUnixMs), ...asked() };
   },
 
   GetUsageBreakdown(daemon, query) {
-    const calls = selectCalls(daemon, query);
+    const calls = selectCalls(daemon.usage.all, query);
     const { from, to } = periodOf(query);
-    const recent = calls.slice(-RECENT_CALLS).reverse();
+    const recent = selectCalls(daemon.usage.calls, query).slice(-RECENT_CALLS).reverse();
     const uses = calls.flatMap((call) => call.tools);
     const byModel = groupBy(calls, (call) =>
       JSON.stringify([call.providerName, call.modelId, call.category]),
@@ -226,7 +243,7 @@ export const usageMethods: MethodTable<Parts> = {
       })),
       recentCalls: recent.map(({ tools, context: _context, ...call }) => ({
         ...call,
-        ...summariseCache([call]),
+        ...summariseCache([sumOfCall({ ...call, tools })]),
         agentName: ownerName(daemon, call.agentId),
         tokenTotal: tokensOf(call),
         toolCallCount: tools.length,
@@ -237,10 +254,10 @@ export const usageMethods: MethodTable<Parts> = {
         id,
         name: ownerName(daemon, id),
       })),
-      byTool: groupBy(uses, (use) => use.toolName).map(([toolName, own]) => ({
-        toolName,
-        ...summariseTools(own),
-        ...summariseToolContext(own),
+      byTool: sumOfTools(uses).map((tool) => ({
+        toolName: tool.toolName,
+        ...summariseTools([tool]),
+        ...describeToolContext(tool),
       })),
       recentToolCalls: recent.flatMap(({ tools, sessionId, agentId, timestampUnixMs }) =>
         tools.map(({ id, toolName, status, durationMs, error }) => ({
