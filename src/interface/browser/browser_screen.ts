@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { completeProxyAddress } from '../../shared/addresses';
 import { notify } from '../design/notify';
 import { changerOf } from '../stores/change_state';
+import { onPossibleChange } from '../stores/window_news';
 import { createAddressBar } from './address/address_bar';
 import type { BrowserShortcut } from './browser_shortcuts';
 import { getBrowserTexts } from './browser_texts';
@@ -96,6 +97,9 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
       void browser.refreshProxies();
       const removals = [
         relayTabs.start(),
+        onPossibleChange(() => {
+          if (state.get().isExtensionsOpen) refreshExtensions();
+        }),
         agentBrowser.start(),
         addressBar.start(),
         browser.state.subscribe(followReveal),

@@ -1,5 +1,4 @@
 import { type DesktopBridge, getPage } from './page';
-import { tellingChanges } from './unannounced_changes';
 
 export interface BridgeCall {
   method: string;
@@ -82,12 +81,30 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
 ]);
 
 const callListeners = new Set<CallListener>();
+const answerListeners = new Set<(method: string) => void>();
 const instrumentedBridges = new WeakMap<DesktopBridge, DesktopBridge>();
 
 export function subscribeBridgeCalls(listener: CallListener): () => void {
   callListeners.add(listener);
   return () => {
     callListeners.delete(listener);
+  };
+}
+
+/** The listener hears the name of each request that was carried out. */
+export function onBridgeAnswer(listener: (method: string) => void): () => void {
+  answerListeners.add(listener);
+  return () => answerListeners.delete(listener);
+}
+
+function tellingAnswers(method: string, member: (...values: unknown[]) => unknown) {
+  const tell = () => {
+    for (const listener of answerListeners) listener(method);
+  };
+  return (...values: unknown[]): unknown => {
+    const answer = member(...values);
+    if (answer instanceof Promise) answer.then(tell, () => {});
+    return answer;
   };
 }
 
@@ -136,7 +153,7 @@ export function instrumentBridge(bridge: DesktopBridge): DesktopBridge {
   const instrumented: DesktopBridge = { ...bridge };
   for (const [name, member] of Object.entries(bridge)) {
     if (typeof member !== 'function') continue;
-    Object.assign(instrumented, { [name]: tellingChanges(name, timed(bridge, name, member)) });
+    Object.assign(instrumented, { [name]: tellingAnswers(name, timed(bridge, name, member)) });
   }
   const { listProviders, upsertProvider } = instrumented;
   if (listProviders) instrumented.getProviderDetails ??= listProviders;

@@ -1,6 +1,5 @@
 import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import type { CategorySettingsAnswer, SaveCategorySettingsInput } from '../../shared/api/category_settings';
-import { parseRecord, textOf } from '../../shared/api/json_record';
 import { plainSnapshot } from './bridge_access';
 import { memberUnavailable, notAvailableFor, requireRequest } from './bridge_operation';
 import { getPage } from './page';
@@ -12,10 +11,10 @@ import {
   withSingleFlightCache,
   withSingleFlightTimeout,
 } from './shared_reads';
+import { windowChannel } from './window_channel';
 
 const CATEGORY_SETTINGS_EVENT = 'tessarin:category-settings-changed';
-/** Holds the category that was saved last, and when: a change of it is what the other windows hear of. */
-const SAVED_CATEGORY_KEY = 'tessarin.category_settings_saved';
+const SAVED_ELSEWHERE = 'category-settings';
 
 const capabilities = createSharedResults<SpaceCapabilitiesAnswer>();
 const categorySettings = createFlights<CategorySettingsAnswer>();
@@ -46,23 +45,13 @@ export async function saveCategorySettings(
 export function broadcastCategorySettingsChanged(category: string): void {
   const page = getPage();
   page?.dispatchEvent(new CustomEvent(CATEGORY_SETTINGS_EVENT, { detail: { category } }));
-  try {
-    page?.localStorage.setItem(SAVED_CATEGORY_KEY, JSON.stringify({ category, at: Date.now() }));
-  } catch {
-    // The other windows read the settings when they are used the next time.
-  }
+  windowChannel.tell(SAVED_ELSEWHERE, { category });
 }
 
 /** Another window has saved a category. */
-export function onCategorySettingsSavedElsewhere(callback: (category: string) => void): () => void {
-  const page = getPage();
-  const listener = (event: Event) => {
-    if (!('key' in event && event.key === SAVED_CATEGORY_KEY && 'newValue' in event)) return;
-    callback(textOf(parseRecord(String(event.newValue)) ?? {}, 'category'));
-  };
-  page?.addEventListener('storage', listener);
-  return () => page?.removeEventListener('storage', listener);
-}
+export const onCategorySettingsSavedElsewhere = windowChannel.follow(SAVED_ELSEWHERE, (text) =>
+  text('category'),
+);
 
 export function onCategorySettingsChanged(callback: (category: string) => void): () => void {
   const page = getPage();

@@ -6,6 +6,7 @@ import { getMobileCompanionStatus, toggleLanCompanion } from './companion_operat
 import { getPage } from './page';
 import { removeBridge, scriptBridge } from './testing/scripted_bridge';
 import { vaultGetLocal, vaultGetRemote, vaultSaveLocal } from './vault_operations';
+import { otherWindows } from './window_channel';
 
 describe('a page that no desktop has opened', () => {
   it('reaches the companion by itself, whatever the status', async () => {
@@ -61,14 +62,20 @@ it.each([
   expect(getPage()?.location.hash).toBe(hash);
 });
 
-it('tells the other screens which category has changed', () => {
+it('tells the screens which category has changed, here or in another window', () => {
   removeBridge();
   const heard: string[] = [];
   const remove = onCategorySettingsChanged((category) => heard.push(category));
+  const hearFromOthers = (category: string) =>
+    otherWindows.dispatchEvent(
+      new MessageEvent('message', { data: { kind: 'category-settings', category } }),
+    );
   broadcastCategorySettingsChanged('video');
+  hearFromOthers('image');
   remove();
   broadcastCategorySettingsChanged('text');
-  expect(heard).toEqual(['video']);
+  hearFromOthers('text');
+  expect(heard).toEqual(['video', 'image']);
 });
 
 it('recognises relay extensions from before uploads', () => {

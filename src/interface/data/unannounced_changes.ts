@@ -1,76 +1,17 @@
-import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
+import { bridgeTable } from '../../shared/api/bridge/bridge_table';
+import { onBridgeAnswer } from './bridge_access';
 
-/** What these change, other windows may show, and the daemon tells nobody of it. */
-const unannouncedChanges = [
-  'upsertTeamSchedule',
-  'removeTeamSchedule',
-  'triggerTeamSchedule',
-  'upsertTeamConnector',
-  'removeTeamConnector',
-  'createTeamWorkspaceFolder',
-  'uploadTeamWorkspaceFiles',
-  'renameTeamWorkspaceEntry',
-  'deleteTeamWorkspaceEntry',
-  'saveAgent',
-  'saveAgentMemory',
-  'installSkill',
-  'removeSkill',
-  'applySkillUpdate',
-  'saveSkillChannel',
-  'deleteSkillChannel',
-  'installToolModule',
-  'removeToolModule',
-  'setToolModuleEnabled',
-  'startMcpServer',
-  'stopMcpServer',
-  'installExtensionBundle',
-  'removeExtensionBundle',
-  'unloadExtension',
-  'upsertCustomProvider',
-  'deleteCustomProvider',
-  'toggleProviderEnabled',
-  'updateProviderProxy',
-  'importLocalCodexAuth',
-  'createTrigger',
-  'updateTrigger',
-  'deleteTrigger',
-  'toggleTrigger',
-  'fireTrigger',
-  'createTriggerChannel',
-  'updateTriggerChannel',
-  'deleteTriggerChannel',
-  'toggleTriggerChannel',
-  'createEventSource',
-  'updateEventSource',
-  'deleteEventSource',
-  'toggleEventSource',
-  'saveBrowserProxyPreset',
-  'deleteBrowserProxyPreset',
-  'setDefaultBrowserProxy',
-  'setAppUpdatePrefs',
-] as const satisfies readonly (keyof typeof bridgeTable)[];
+const unannounced: ReadonlySet<string> = new Set(
+  Object.entries(bridgeTable).flatMap(([name, entry]) =>
+    entry.kind === 'request' && entry.effect === 'unannounced' ? name : [],
+  ),
+);
 
-const methods: ReadonlySet<string> = new Set(unannouncedChanges);
-const listeners = new Set<() => void>();
-
-/** The listener hears of each such change that this page has made. */
-export function onUnannouncedChange(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
-/** The member of the bridge, whose changes are told once the daemon has made them. */
-export function tellingChanges(
-  method: string,
-  member: (...values: unknown[]) => unknown,
-): (...values: unknown[]) => unknown {
-  if (!methods.has(method)) return member;
-  return (...values) => {
-    const answer = member(...values);
-    if (!(answer instanceof Promise)) return answer;
-    return answer.then((value) => {
-      for (const listener of listeners) listener();
-      return value;
-    });
-  };
-}
+/**
+ * The listener hears of each change that this page has made and that nobody else tells the other windows. Apart from the
+ * access itself, since it takes the bridge's whole table, which no first picture needs.
+ */
+export const onUnannouncedChange = (listener: () => void): (() => void) =>
+  onBridgeAnswer((method) => {
+    if (unannounced.has(method)) listener();
+  });

@@ -48,7 +48,6 @@ const STORED_VALUES = {
   'tessarin.panel.collapsed.': 'cache',
   'tessarin.seenVersion': 'cache',
   'kyt.debug': 'cache',
-  'tessarin.window_news': 'cache',
 
   'tessarin.reloaded-for.': 'window',
 

@@ -1,8 +1,5 @@
-import { parseRecord, textOf } from '../../shared/api/json_record';
-import { onWindowFocus, pageEvents } from './page_events';
-import { type PageStorage, pageStorage } from './page_storage';
-
-const STORAGE_KEY = 'tessarin.window_news';
+import { type WindowChannel, windowChannel } from '../data/window_channel';
+import { onWindowFocus } from './page_events';
 
 /** The user has decided about a call that waited in the session. */
 interface Decision {
@@ -22,34 +19,11 @@ interface Renewal {
   nextId: string;
 }
 
-/**
- * What happens in one window and changes what the others show, where the daemon tells nobody. The windows share one
- * storage, and each hears what the others write there.
- */
-export function createWindowNews(storage: PageStorage, events: EventTarget) {
-  let count = 0;
-
-  function tell(news: object): void {
-    count += 1;
-    // What was written twice alike would be heard once.
-    storage.write(STORAGE_KEY, JSON.stringify({ ...news, at: `${Date.now()}:${count}` }));
-  }
-
-  function follow<News>(kind: string, read: (text: (name: string) => string) => News) {
-    return (listener: (news: News) => void): (() => void) => {
-      const hear = (event: Event) => {
-        if (!('key' in event && event.key === STORAGE_KEY && 'newValue' in event)) return;
-        const told = parseRecord(String(event.newValue)) ?? {};
-        if (told.kind === kind) listener(read((name) => textOf(told, name)));
-      };
-      events.addEventListener('storage', hear);
-      return () => events.removeEventListener('storage', hear);
-    };
-  }
-
+/** What the windows tell each other, where the daemon tells nobody. */
+export function createWindowNews({ tell, follow }: WindowChannel) {
   return {
     tellDecision: ({ isApproved, ...decision }: Decision): void =>
-      tell({ kind: 'decision', ...decision, answer: isApproved ? 'approved' : 'denied' }),
+      tell('decision', { ...decision, answer: isApproved ? 'approved' : 'denied' }),
     onDecision: follow(
       'decision',
       (text): Decision => ({
@@ -60,12 +34,12 @@ export function createWindowNews(storage: PageStorage, events: EventTarget) {
       }),
     ),
     /** The user has looked at a project group that had something new. */
-    tellGroupSeen: (teamId: string): void => tell({ kind: 'group-seen', teamId }),
+    tellGroupSeen: (teamId: string): void => tell('group-seen', { teamId }),
     onGroupSeen: follow('group-seen', (text) => text('teamId')),
     /** For changes that the daemon announces to nobody. */
-    tellChange: (): void => tell({ kind: 'change' }),
+    tellChange: (): void => tell('change'),
     onChange: follow('change', () => {}),
-    tellRenewal: (renewal: Renewal): void => tell({ kind: 'renewal', ...renewal }),
+    tellRenewal: (renewal: Renewal): void => tell('renewal', { ...renewal }),
     onRenewal: follow(
       'renewal',
       (text): Renewal => ({
@@ -77,7 +51,7 @@ export function createWindowNews(storage: PageStorage, events: EventTarget) {
   };
 }
 
-export const windowNews = createWindowNews(pageStorage, pageEvents);
+export const windowNews = createWindowNews(windowChannel);
 
 /** The user has changed something in another window, or comes back to this one and may have done so. */
 export function onPossibleChange(listener: () => void): () => void {

@@ -6,14 +6,12 @@ import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { RELAYED_REQUEST_PREFIX, type SessionHistoryInput } from '../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
+import { otherWindows } from '../data/window_channel';
 import type { AnyPart } from '../messages/testing/any_part';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
-import { pageEvents } from '../stores/page_events';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
 import { spaceAgents } from '../stores/space_lists';
-import { createMemoryPageStorage } from '../stores/testing/memory_storage';
-import { createWindowNews } from '../stores/window_news';
 import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
@@ -256,13 +254,9 @@ it('keeps the conversation that the user has just opened, though an earlier one 
 it('goes on in the conversation that was begun anew in another window, unless another one shows', async () => {
   stored = { s: ['Hi', 'Hello'] };
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
-  const written: string[] = [];
-  const storage = { ...createMemoryPageStorage(), write: (_key: string, text: string) => written.push(text) };
-  const otherWindow = createWindowNews(storage, new EventTarget());
   for (const sessionId of ['another', 's']) {
-    otherWindow.tellRenewal({ ownerId: 'press', sessionId, nextId: `after ${sessionId}` });
-    const news = { key: 'tessarin.window_news', newValue: written.at(-1) };
-    pageEvents.dispatchEvent(Object.assign(new Event('storage'), news));
+    const data = { kind: 'renewal', ownerId: 'press', sessionId, nextId: `after ${sessionId}` };
+    otherWindows.dispatchEvent(new MessageEvent('message', { data }));
   }
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'after s']);
 });

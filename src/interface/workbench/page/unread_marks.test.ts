@@ -1,6 +1,7 @@
 import { atom, map } from 'nanostores';
 import { expect, it } from 'vitest';
 import type { Team } from '../../../shared/api/team_records';
+import { createWindowChannel } from '../../data/window_channel';
 import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { createProjectUnreadStore } from '../../stores/project_unread_store';
@@ -12,12 +13,11 @@ import { followUnreadMarks } from './unread_marks';
 
 const answer: ChatMessage = { id: 'a1', role: 'assistant', parts: [], createdAt: '', status: 'complete' };
 
-/** Whoever writes is heard by all windows. */
+/** Whoever tells something is heard by all windows. */
 function connectWindows() {
   const events = new EventTarget();
-  const write = (key: string, newValue: string) =>
-    events.dispatchEvent(Object.assign(new Event('storage'), { key, newValue }));
-  return createWindowNews({ ...createMemoryPageStorage(), write }, events);
+  const postMessage = (data: unknown) => events.dispatchEvent(new MessageEvent('message', { data }));
+  return createWindowNews(createWindowChannel(Object.assign(events, { postMessage })));
 }
 
 /** The user looks at the conversation with the lead. */

@@ -3,6 +3,9 @@ import { byDaemon, relayedRequest } from './table_entry';
 
 export const capabilitiesBridge = {
   getSpaceCapabilities: byDaemon(
-    relayedRequest<{ spaceId?: string }, SpaceCapabilitiesAnswer>('desktop:capabilities-get-snapshot'),
+    relayedRequest<{ spaceId?: string }, SpaceCapabilitiesAnswer>(
+      'desktop:capabilities-get-snapshot',
+      'reads',
+    ),
   ),
 };

@@ -3,8 +3,8 @@ import type { JsonRecord } from '../json_record';
 import { request } from './table_entry';
 
 export const cutloomBridge = {
-  getCutloomProject: request<CutloomInput, JsonRecord | null>('desktop:cutloom-project'),
-  getCutloomStatus: request<CutloomInput, JsonRecord | null>('desktop:cutloom-status'),
-  getCutloomManifest: request<{ teamId: string }, CutloomManifest>('desktop:cutloom-manifest'),
-  getCutloomMedia: request<CutloomInput, CutloomMedia>('desktop:cutloom-media'),
+  getCutloomProject: request<CutloomInput, JsonRecord | null>('desktop:cutloom-project', 'reads'),
+  getCutloomStatus: request<CutloomInput, JsonRecord | null>('desktop:cutloom-status', 'reads'),
+  getCutloomManifest: request<{ teamId: string }, CutloomManifest>('desktop:cutloom-manifest', 'reads'),
+  getCutloomMedia: request<CutloomInput, CutloomMedia>('desktop:cutloom-media', 'reads'),
 };

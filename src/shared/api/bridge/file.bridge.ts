@@ -13,15 +13,21 @@ import { byDaemon, request } from './table_entry';
 export const fileBridge = {
   chooseAndUploadAttachments: request<ChooseAttachmentsInput, AttachmentUploadResult>(
     'desktop:choose-and-upload-attachments',
+    'own',
   ),
-  uploadAttachments: request<UploadAttachmentsInput, AttachmentUploadResult>('desktop:upload-attachments'),
+  uploadAttachments: request<UploadAttachmentsInput, AttachmentUploadResult>(
+    'desktop:upload-attachments',
+    'own',
+  ),
   uploadClipboardImages: request<ChooseAttachmentsInput, AttachmentUploadResult>(
     'desktop:upload-clipboard-images',
+    'own',
   ),
   uploadAttachmentBytes: request<UploadAttachmentBytesInput, AttachmentUploadResult>(
     'desktop:upload-attachment-bytes',
+    'own',
   ),
-  deleteAttachment: byDaemon(request<DeleteAttachmentInput, boolean>('desktop:delete-attachment')),
-  listProjectFiles: byDaemon(request<ListProjectFilesInput, string[]>('desktop:list-project-files')),
-  readAttachment: request<ReadAttachmentInput, AttachmentReadResult>('desktop:attachment-read'),
+  deleteAttachment: byDaemon(request<DeleteAttachmentInput, boolean>('desktop:delete-attachment', 'own')),
+  listProjectFiles: byDaemon(request<ListProjectFilesInput, string[]>('desktop:list-project-files', 'reads')),
+  readAttachment: request<ReadAttachmentInput, AttachmentReadResult>('desktop:attachment-read', 'reads'),
 };

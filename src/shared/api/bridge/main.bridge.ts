@@ -13,13 +13,17 @@ export interface LogEntry {
 export const mainBridge = {
   log: packedRequest<[level: string, scope: string, message: string, meta?: unknown], LogEntry, void>(
     'desktop:log',
+    'own',
     (level, scope, message, meta) => ({ level, scope, message, meta }),
   ),
-  getDaemonInfo: request<void, DaemonInfo>('desktop:get-daemon-info'),
-  closeWindow: request<void, void>('desktop:window-close'),
+  getDaemonInfo: request<void, DaemonInfo>('desktop:get-daemon-info', 'reads'),
+  closeWindow: request<void, void>('desktop:window-close', 'own'),
   /** Whether every window found its way to the new daemon. */
-  restartDaemon: request<void, boolean>('desktop:restart-daemon'),
-  getBrowserSessionStatus: relayedRequest<void, BrowserSessionStatus>('desktop:browser-session-status'),
-  listBrowserTargets: relayedRequest<void, BrowserSessionStatus[]>('desktop:browser-list-targets'),
-  inAppBrowserSetTabTooltip: request<BrowserTabTooltipPayload, void>('desktop:browser-tab-tooltip'),
+  restartDaemon: request<void, boolean>('desktop:restart-daemon', 'announced'),
+  getBrowserSessionStatus: relayedRequest<void, BrowserSessionStatus>(
+    'desktop:browser-session-status',
+    'reads',
+  ),
+  listBrowserTargets: relayedRequest<void, BrowserSessionStatus[]>('desktop:browser-list-targets', 'reads'),
+  inAppBrowserSetTabTooltip: request<BrowserTabTooltipPayload, void>('desktop:browser-tab-tooltip', 'own'),
 };

@@ -5,9 +5,17 @@ type ForwardedArguments<Payload> = [Payload] extends [void]
     ? [payload?: Payload]
     : [payload: Payload];
 
+/**
+ * What a request changes of what the application's windows show. `reads`: nothing. `announced`: something that the other
+ * windows hear of, by the daemon, the host or the page itself. `unannounced`: something that nobody tells them, so the page
+ * has them read again. `own`: something of this window alone, or of none.
+ */
+export type Effect = 'reads' | 'announced' | 'unannounced' | 'own';
+
 export interface RequestEntry<Arguments extends unknown[], Payload, Answer, HostAnswer = Answer> {
   readonly kind: 'request';
   readonly channel: string;
+  readonly effect: Effect;
   /** Builds the payload where the member doesn't forward its only argument unchanged. */
   readonly pack: ((...values: Arguments) => Payload) | undefined;
   /** The daemon does the work, not the host itself. */
@@ -33,8 +41,9 @@ export type TableEntry = RequestEntry<never[], unknown, unknown> | MessageEntry 
 /** A member that sends its one argument unchanged. */
 export function request<Payload, Answer>(
   channel: string,
+  effect: Effect,
 ): RequestEntry<ForwardedArguments<Payload>, Payload, Answer> {
-  return { kind: 'request', channel, pack: undefined };
+  return { kind: 'request', channel, effect, pack: undefined };
 }
 
 /**
@@ -43,16 +52,18 @@ export function request<Payload, Answer>(
  */
 export function relayedRequest<Payload, Answer>(
   channel: string,
+  effect: Effect,
 ): RequestEntry<ForwardedArguments<Payload>, Payload, Answer, unknown> {
-  return { kind: 'request', channel, pack: undefined };
+  return { kind: 'request', channel, effect, pack: undefined };
 }
 
 /** A member that builds its payload from its arguments. */
 export function packedRequest<Arguments extends unknown[], Payload, Answer>(
   channel: string,
+  effect: Effect,
   pack: (...values: Arguments) => Payload,
 ): RequestEntry<Arguments, Payload, Answer> {
-  return { kind: 'request', channel, pack };
+  return { kind: 'request', channel, effect, pack };
 }
 
 /** Marks a member whose duration tells of the daemon. */

@@ -2,6 +2,6 @@ import type { ExecutionTaskItem, TaskInput, TaskList, TaskListQuery } from '../t
 import { byDaemon, relayedRequest } from './table_entry';
 
 export const taskBridge = {
-  listTasks: byDaemon(relayedRequest<TaskListQuery, TaskList>('desktop:task-list')),
-  getTask: byDaemon(relayedRequest<TaskInput, ExecutionTaskItem>('desktop:task-get')),
+  listTasks: byDaemon(relayedRequest<TaskListQuery, TaskList>('desktop:task-list', 'reads')),
+  getTask: byDaemon(relayedRequest<TaskInput, ExecutionTaskItem>('desktop:task-get', 'reads')),
 };

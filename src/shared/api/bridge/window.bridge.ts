@@ -10,21 +10,31 @@ import type {
 import { message, request } from './table_entry';
 
 export const windowBridge = {
-  getWindowConfig: request<void, WindowConfig>('desktop:get-window-config'),
+  getWindowConfig: request<void, WindowConfig>('desktop:get-window-config', 'reads'),
   minimizeWindow: message('desktop:window-minimize'),
   maximizeWindow: message('desktop:window-maximize'),
-  openExternal: request<string, void>('desktop:open-external'),
-  writeClipboardText: request<string, void>('desktop:write-clipboard-text'),
-  writeClipboardImage: request<ArrayBuffer | ArrayBufferView, boolean>('desktop:write-clipboard-image'),
-  setWindowLocale: request<AppLocale, void>('desktop:set-window-locale'),
-  getApplicationMenu: request<void, ApplicationMenuEntry[]>('desktop:get-application-menu'),
-  useMenuItem: request<MenuChoice, boolean>('desktop:use-menu-item'),
-  answerLeavingQuestion: request<LeavingAnswer, void>('desktop:answer-leaving-question'),
-  openFilePreview: request<FilePreviewPayload, true>('desktop:open-file-preview'),
-  getFilePreviewPayload: request<void, FilePreviewPayload | null>('desktop:get-file-preview-payload'),
-  openPluginRendererWindow: request<PluginRendererPayload, true>('desktop:open-plugin-renderer-window'),
+  openExternal: request<string, void>('desktop:open-external', 'own'),
+  writeClipboardText: request<string, void>('desktop:write-clipboard-text', 'own'),
+  writeClipboardImage: request<ArrayBuffer | ArrayBufferView, boolean>(
+    'desktop:write-clipboard-image',
+    'own',
+  ),
+  setWindowLocale: request<AppLocale, void>('desktop:set-window-locale', 'own'),
+  getApplicationMenu: request<void, ApplicationMenuEntry[]>('desktop:get-application-menu', 'reads'),
+  useMenuItem: request<MenuChoice, boolean>('desktop:use-menu-item', 'own'),
+  answerLeavingQuestion: request<LeavingAnswer, void>('desktop:answer-leaving-question', 'own'),
+  openFilePreview: request<FilePreviewPayload, true>('desktop:open-file-preview', 'own'),
+  getFilePreviewPayload: request<void, FilePreviewPayload | null>(
+    'desktop:get-file-preview-payload',
+    'reads',
+  ),
+  openPluginRendererWindow: request<PluginRendererPayload, true>(
+    'desktop:open-plugin-renderer-window',
+    'own',
+  ),
   getPluginRendererPayload: request<void, PluginRendererPayload | null>(
     'desktop:get-plugin-renderer-payload',
+    'reads',
   ),
 };
 
