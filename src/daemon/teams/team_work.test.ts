@@ -158,7 +158,7 @@ test.each([
   ['outside', 'The path leads out of the folder.'],
   ['shared/hooks', 'drafts/plan.md has changed since the user was asked; read it and try again.'],
 ])('writes nothing once the way to an approved file leads to %s', async (target, refusal) => {
-  const elsewhere = join(daemon.dataDir, target);
+  const elsewhere = join(daemon.dataDir, 'projects', target);
   mkdirSync(elsewhere);
   mkdirSync(join(folder, 'drafts'));
   await tell(1, 'file_write {"path":"drafts/plan.md","content":"Plan B"}');
