@@ -1,6 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import markedScript from '../../../../node_modules/marked/lib/marked.umd.js?raw';
 import type { RendererSpec } from '../../../shared/api/capability_records';
 import { replaceFile } from '../../state/replace_file';
 import { renderersOf } from '../extension_manifest';
@@ -9,7 +8,6 @@ import textRenderer from './text_renderer.html?raw';
 
 const files: Readonly<Record<string, string>> = {
   'renderers/text/index.html': textRenderer,
-  'renderers/text/marked.js': markedScript,
 };
 
 /** The core's renderers, as far as they need no page or have one here. */

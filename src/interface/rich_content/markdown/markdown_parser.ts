@@ -105,6 +105,24 @@ function tableNode({ header, rows }: Tokens.Table): MarkdownElement {
   return { type: 'table', header: header.map(toCell), rows: rows.map((cells) => cells.map(toCell)) };
 }
 
+const isBreak = (node: MarkdownNode) => typeof node === 'object' && node.type === 'break';
+const isDisplayed = (node: MarkdownNode) =>
+  typeof node === 'object' && node.type === 'math' && node.isDisplay;
+
+/** A formula with room of its own stands between two paragraphs, also where it has begun within a line. */
+function paragraphNodes(children: MarkdownNodes): MarkdownNodes {
+  const index = children.findIndex(isDisplayed);
+  if (index < 0) return [{ type: 'paragraph', hasResource: children.some(isResource), children }];
+  const before = children.slice(0, children.findLastIndex((node, at) => at < index && !isBreak(node)) + 1);
+  const behind = children.slice(index + 1);
+  const start = behind.findIndex((node) => !isBreak(node));
+  return [
+    ...(before.length > 0 ? paragraphNodes(before) : []),
+    ...children.slice(index, index + 1),
+    ...(start < 0 ? [] : paragraphNodes(behind.slice(start))),
+  ];
+}
+
 const isKnown = (token: Token): token is MarkedToken | ExtensionToken => token.type !== '';
 
 function toNode(token: Token): MarkdownNodes {
@@ -126,10 +144,8 @@ function toNode(token: Token): MarkdownNodes {
       return [{ type: 'deletion', children: toNodes(token.tokens) }];
     case 'blockquote':
       return [{ type: 'quote', children: toNodes(token.tokens) }];
-    case 'paragraph': {
-      const children = toNodes(token.tokens);
-      return [{ type: 'paragraph', hasResource: children.some(isResource), children }];
-    }
+    case 'paragraph':
+      return paragraphNodes(toNodes(token.tokens));
     case 'heading': {
       const children = toNodes(token.tokens);
       const isRuled = /\n *-+\s*$/.test(token.raw);

@@ -4,6 +4,7 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import { rendererCatalog, rendererPluginId, resolveRenderer } from '../../stores/renderer_catalog';
 import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
+import { isMarkdownFile, MarkdownFile } from './markdown_file';
 import { dispatchPluginMessage, type PluginMessageSink } from './plugin_message_sinks';
 import { SandboxFrame } from './sandbox_frame';
 import { nameOfRenderer } from './tab_title';
@@ -42,6 +43,7 @@ export default function PluginRendererHost({
   const title = target.title?.trim() || nameOfRenderer(renderer, locale);
   const key = JSON.stringify([rendererPluginId(renderer), renderer.id, renderer.entry]);
   const view = { renderer, target, placement, title };
+  if (isMarkdownFile(renderer, target)) return <MarkdownFile key={key} {...view} />;
   return renderer.surface === 'native-webview' ? (
     <WebPageView key={key} {...view} isShown={isShown} />
   ) : (
