@@ -29,6 +29,9 @@ const isHistoryChange = (value: unknown): value is HistoryChange =>
 /** So many are held in memory. */
 const MOST_HISTORIES = 100;
 
+/** Of earlier sessions, so that the work goes on where the last daemon has ended. */
+const NOTED_TOGETHER = 50;
+
 /** Every session in one index; each history in a file of its own, read when it is first needed. */
 export class SessionStore {
   private readonly index: GrowingFile<SessionIndex, ItemChange<SessionRecord>>;
@@ -144,18 +147,22 @@ export class SessionStore {
 
   /** Notes the compactions of sessions that an earlier version has left without. */
   async noteEarlierCompactions(): Promise<void> {
-    const found = new Map<string, CompactionNote[]>();
-    for (const session of this.all().filter(({ compactions }) => !compactions)) {
-      const text = await readFile(this.historyPath(session), 'utf8').catch(() => '');
-      // To parse a long one takes long, and few have any.
-      const hasNone = text === '' || text.includes('"compactions":[]');
-      found.set(session.sessionId, hasNone ? [] : (this.findHistory(session)?.compactions ?? []).map(noteOf));
+    const left = this.all().filter(({ compactions }) => !compactions);
+    for (let start = 0; start < left.length; start += NOTED_TOGETHER) {
+      const found = new Map<string, CompactionNote[]>();
+      for (const session of left.slice(start, start + NOTED_TOGETHER)) {
+        const text = await readFile(this.historyPath(session), 'utf8').catch(() => '');
+        // To parse a long one takes long, and few have any.
+        const hasNone = text === '' || text.includes('"compactions":[]');
+        const compactions = hasNone ? [] : (this.findHistory(session)?.compactions ?? []);
+        found.set(session.sessionId, compactions.map(noteOf));
+      }
+      const noted = this.all().flatMap((session) => {
+        const compactions = found.get(session.sessionId);
+        return compactions && !session.compactions ? { ...session, compactions } : [];
+      });
+      if (noted.length > 0) this.index.change({ put: noted });
     }
-    const noted = this.all().flatMap((session) => {
-      const compactions = found.get(session.sessionId);
-      return compactions && !session.compactions ? { ...session, compactions } : [];
-    });
-    if (noted.length > 0) this.index.change({ put: noted });
   }
 
   private change(session: SessionRecord, change: HistoryChange): void {

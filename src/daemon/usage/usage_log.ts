@@ -125,7 +125,9 @@ export class UsageLog {
   }
 
   private keep(calls: readonly ModelCall[]): void {
+    const known = this.all;
     this.file.change({ added: calls });
+    this.known = { calls: this.calls, all: [...known, ...calls.map(sumOfCall)] };
     followUp(() => this.sumUpOlder());
   }
 

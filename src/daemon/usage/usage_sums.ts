@@ -71,23 +71,36 @@ const kindOf = ({ providerName, modelId, agentId, category, outcome }: Kind): Ki
   outcome,
 });
 
+/** Written out member by member: it is made for thousands of calls at once. */
 export const sumOfCall = (call: ModelCall): UsageSum => ({
-  ...kindOf(call),
+  providerName: call.providerName,
+  modelId: call.modelId,
+  agentId: call.agentId,
+  category: call.category,
+  outcome: call.outcome,
   timestampUnixMs: call.timestampUnixMs,
   requestCount: 1,
   inputTokens: call.inputTokens,
   outputTokens: call.outputTokens,
   thinkingTokens: call.thinkingTokens,
   durationMs: call.durationMs,
-  ...(call.cacheReadTokens !== undefined && {
-    cache: {
-      requestCount: 1,
-      inputTokens: call.inputTokens,
-      readTokens: call.cacheReadTokens,
-      creationTokens: call.cacheCreationTokens ?? 0,
-    },
-  }),
-  ...(call.context && { context: { requestCount: 1, ...call.context } }),
+  cache:
+    call.cacheReadTokens === undefined
+      ? undefined
+      : {
+          requestCount: 1,
+          inputTokens: call.inputTokens,
+          readTokens: call.cacheReadTokens,
+          creationTokens: call.cacheCreationTokens ?? 0,
+        },
+  context: call.context && {
+    requestCount: 1,
+    system: call.context.system,
+    history: call.context.history,
+    tools: call.context.tools,
+    reference: call.context.reference,
+    currentUser: call.context.currentUser,
+  },
   tools: call.tools.map(sumOfUse),
 });
 
