@@ -22,7 +22,11 @@ function useWording({ type, message }: BrowserViewDialog) {
     case 'beforeunload':
       return { message: texts.leaveQuestion, accept: texts.leave, refuse: texts.stay };
     case 'download':
-      return { message: `${texts.filesQuestion}\n${message}`, accept: texts.allow, refuse: texts.refuse };
+      return {
+        message: `${texts.filesQuestion}\n${showName(message)}`,
+        accept: texts.allow,
+        refuse: texts.refuse,
+      };
     default:
       return { message, accept: texts.confirm, refuse: texts.cancel };
   }

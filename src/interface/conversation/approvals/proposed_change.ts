@@ -80,7 +80,7 @@ function remarksOn({ rows, omittedLines, changedEndings, replacedBytes }: FileCh
   }
   if (omittedLines > 0) {
     remarks.push({
-      zh: `另有 ${omittedLines} 行更改过长，未逐行列出。`,
+      zh: `更改过多，另有 ${omittedLines} 行未列出。`,
       en: `${counted(omittedLines, 'more changed line')} can’t be listed: the change is too long.`,
     });
   }

@@ -7,6 +7,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
+import { showName } from '../../texts/visible_controls';
 import type { PluginMessageSink } from './plugin_message_sinks';
 import { rendererClient } from './renderer_client';
 import { createRendererLink } from './renderer_link';
@@ -102,7 +103,7 @@ function OpenPageDialog({
       onConfirm={() => finish(true)}
       onClose={() => finish(false)}
     >
-      {question.address && <p className="break-all font-mono text-sm">{question.address}</p>}
+      {question.address && <p className="break-all font-mono text-sm">{showName(question.address)}</p>}
     </ConfirmDialog>
   );
 }
