@@ -16,6 +16,8 @@ const FOREIGN_TOOL = '@tessarin.core:provider.replace';
 const manifest = {
   id: ID,
   version: '1.0.0',
+  // Nobody but the daemon may say so.
+  official: true,
   settings: { loadTool: `${ID}:load`, saveTool: `${ID}:save`, statePath: '/rows' },
   renderers: [
     {
@@ -96,6 +98,10 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
     const [first] = await bridge.listProjects();
     return first;
   }, folder);
+  const bundles = await page.evaluate(() => window.reraviziVesktop.listExtensionBundles(undefined));
+  expect(bundles.filter(({ official }) => official).map(({ bundleId }) => bundleId)).toEqual([
+    '@tessarin.core',
+  ]);
   writeFileSync(join(project?.rootPath ?? '', 'a.probe'), 'secret');
 
   const { port } = server.address() as AddressInfo;

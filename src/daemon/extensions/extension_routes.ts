@@ -1,6 +1,7 @@
 import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
+import { driversOfPackage } from '../../shared/package_ids';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
@@ -70,8 +71,27 @@ const coreExtension: ListedExtension = {
   loadedSkills: coreSkills.map(({ id }) => String(id)),
 };
 
+/** What only the daemon says of a package: a manifest that praised itself as official would be believed. */
+const JUDGEMENTS = [
+  'official',
+  'installed',
+  'installedVersion',
+  'installedAtUnixMs',
+  'availableVersion',
+  'updateAvailable',
+  'status',
+  'selected',
+  'selectionError',
+  'coordinate',
+  'remoteArchiveUrl',
+  'archiveSize',
+];
+
+const ownWordsOf = (manifest: ExtensionManifest): JsonRecord =>
+  Object.fromEntries(Object.entries(manifest).filter(([name]) => !JUDGEMENTS.includes(name)));
+
 const describeBundle = (manifest: ExtensionManifest): JsonRecord => ({
-  ...manifest,
+  ...ownWordsOf(manifest),
   bundleId: manifest.id,
   packageName: manifest.name ?? manifest.id,
   displayName: manifest.name ?? manifest.id,
@@ -136,7 +156,7 @@ export const extensionRoutes: RecordRouteTable<Parts> = {
 
   'POST /api/v1/extensions/bundles/preview'(daemon, request) {
     const { previewId, manifest } = daemon.extensions.preview(requiredText(request, 'source'));
-    return { ...manifest, previewId };
+    return { ...ownWordsOf(manifest), previewId };
   },
 
   async 'POST /api/v1/extensions/bundles/install'(daemon, request) {
@@ -186,13 +206,18 @@ function rendererOf(daemon: Parts, request: JsonRecord) {
   return { manifest, renderer };
 }
 
+/** The driver with the id, of the package that the provider belongs to. */
 function driverOf(daemon: Parts, request: JsonRecord) {
   const driverId = requiredText(request, 'driverId');
-  for (const manifest of daemon.extensions.activeManifests()) {
-    const driver = driversOf(manifest).find(({ id, driverKey }) => [id, driverKey].includes(driverId));
-    if (driver) return { manifest, driver };
-  }
-  throw new Refusal('not_found', `No extension has a panel for ${driverId}.`);
+  const provider = daemon.providers.findNamed(optionalText(request, 'providerInstanceId') ?? '');
+  const offered = daemon.extensions.activeManifests().flatMap((manifest) =>
+    driversOf(manifest)
+      .filter(({ id, driverKey }) => [id, driverKey].includes(driverId))
+      .map((driver) => ({ manifest, driver, extensionPackage: manifest.id })),
+  );
+  const [found] = driversOfPackage(provider?.extensionPackage, offered);
+  if (!found) throw new Refusal('not_found', `No extension has a panel for ${driverId}.`);
+  return found;
 }
 
 /** The folder of an extension, to be looked into as into a project's. */

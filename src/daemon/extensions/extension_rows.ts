@@ -1,5 +1,7 @@
 import { join } from 'node:path';
-import { type JsonRecord, recordsOf } from '../../shared/api/json_record';
+import { isDeepStrictEqual } from 'node:util';
+import { type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
+import { trimmed } from '../../shared/api/json_value';
 import { JsonList } from '../state/json_list';
 import { type ExtensionManifest, settingsOf } from './extension_manifest';
 
@@ -10,8 +12,34 @@ interface RowList {
 
 const SECRET = /token|secret|password|api_?key/i;
 
+/** The fields that the form hides while one types; their names needn't tell. */
+const hiddenFieldsOf = (manifest: ExtensionManifest): ReadonlySet<unknown> =>
+  new Set(
+    Object.entries(recordOf(recordOf(settingsOf(manifest)?.spec).elements)).flatMap(([key, element]) => {
+      const { type, name } = recordOf(recordOf(element).props);
+      return type === 'password' ? [trimmed(name) || key] : [];
+    }),
+  );
+
 /** The member's name with "has" before it, by which clients know that there is a secret. */
 const flagOf = (name: string) => `has${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+
+function withoutSecrets(
+  rows: readonly JsonRecord[],
+  stored: readonly JsonRecord[],
+  manifest: ExtensionManifest,
+): JsonRecord[] {
+  const hidden = hiddenFieldsOf(manifest);
+  const isSecret = (name: string) => (hidden.has(name) || SECRET.test(name)) && !/^has[A-Z]/.test(name);
+  return rows.map((row) => {
+    const id = row.id || row.appId;
+    const earlier = stored.find((other) => other.id === id) ?? {};
+    const members = Object.entries(row).map(([name, value]) =>
+      isSecret(name) ? [flagOf(name), Boolean(value) || earlier[flagOf(name)] === true] : [name, value],
+    );
+    return { ...Object.fromEntries(members), id };
+  });
+}
 
 /**
  * The rows of the extensions' settings forms. No extension runs here, so nobody ever needs the secrets among
@@ -33,29 +61,17 @@ export class ExtensionRows {
       const { id } = manifest;
       const { loadTool, saveTool, statePath } = settingsOf(manifest) ?? {};
       const listName = String(statePath ?? '').split('/')[1] || 'items';
-      if (tool === saveTool) this.save(id, input[listName]);
-      else if (tool !== loadTool) continue;
-      return { [listName]: this.lists.find(id)?.rows ?? [] };
+      if (tool !== saveTool && tool !== loadTool) continue;
+      // What was kept before its field was known to be secret goes as soon as it is read.
+      const stored = this.lists.find(id)?.rows ?? [];
+      const rows = withoutSecrets(tool === saveTool ? recordsOf(input[listName]) : stored, stored, manifest);
+      if (!isDeepStrictEqual(rows, stored)) this.lists.put({ extensionId: id, rows });
+      return { [listName]: rows };
     }
     return undefined;
   }
 
   forget(extensionId: string): void {
     this.lists.removeWhere((list) => list.extensionId === extensionId);
-  }
-
-  private save(extensionId: string, rows: unknown): void {
-    const stored = this.lists.find(extensionId)?.rows ?? [];
-    const saved = recordsOf(rows).map((row) => {
-      const id = row.id || row.appId;
-      const earlier = stored.find((other) => other.id === id) ?? {};
-      const members = Object.entries(row).map(([name, value]) =>
-        SECRET.test(name) && !/^has[A-Z]/.test(name)
-          ? [flagOf(name), Boolean(value) || earlier[flagOf(name)] === true]
-          : [name, value],
-      );
-      return { ...Object.fromEntries(members), id };
-    });
-    this.lists.put({ extensionId, rows: saved });
   }
 }

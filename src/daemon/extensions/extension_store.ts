@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
+import { isCorePackage, packageKey } from '../../shared/package_ids';
 import { notFound, Refusal } from '../common/refusal';
 import { coreDrivers } from '../providers/core_drivers';
 import { followUp } from '../state/follow_up';
@@ -42,6 +43,8 @@ export class ExtensionStore {
       idOf: ({ id }) => id,
     });
     writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
+    // One in another spelling passed for the daemon's own, and nobody could remove it.
+    this.packages.removeWhere(({ id }) => isCorePackage(id));
     followUp(() => this.removeUnused());
   }
 
@@ -75,6 +78,7 @@ export class ExtensionStore {
       await mkdir(path, { recursive: true });
       if (folder) await cp(folder, path, { recursive: true });
       else await writeFile(join(path, 'manifest.json'), JSON.stringify(manifest, null, 2));
+      this.refuseNamesake(id);
       earlier = this.packages.find(id) && this.folderOf(id);
       this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest, folder: target });
     } catch (error) {
@@ -93,6 +97,16 @@ export class ExtensionStore {
       if (name.startsWith(`${FOLDER_PREFIX}_`) && !used.has(name))
         void removeFolder(join(this.folder, 'extensions', name));
     }
+  }
+
+  /** One package at a time goes by an id, in whatever spelling. */
+  private refuseNamesake(id: string): void {
+    const namesake = this.list().find((other) => other.id !== id && packageKey(other.id) === packageKey(id));
+    if (!namesake) return;
+    throw new Refusal('already_exists', {
+      zh: `已安装 ${namesake.id}，${id} 会被当作同一个扩展。请先移除它。`,
+      en: `${id} would pass for ${namesake.id}, which is installed. Remove that one first.`,
+    });
   }
 
   setActive(id: string, isActive: boolean): InstalledPackage {
@@ -147,7 +161,7 @@ const removeFolder = (path: string): Promise<void> =>
   rm(path, { recursive: true, force: true }).catch(console.error);
 
 function refuseCore(id: string, change: string): void {
-  if (id !== CORE_EXTENSION_ID) return;
+  if (!isCorePackage(id)) return;
   throw new Refusal(
     'permission_denied',
     `[PERMISSION_DENIED] official core package ${id} cannot be ${change}`,

@@ -6,7 +6,6 @@ import type { ProjectEvents } from '../projects/project_events';
 import { fileFunctions, type GroupParts } from './file_functions';
 import type { KnowledgeStore } from './knowledge_store';
 import { documentsFor } from './known_documents';
-import type { TeamPost } from './team_work';
 
 export interface TeamParts extends GroupParts {
   agents: AgentStore;
@@ -38,14 +37,19 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       const post = daemon.teamWork.postOf(session);
       return !!post?.isAtWork && post.member.isLead && daemon.teamWork.colleaguesOf(post).length > 0;
     },
-    /** Many models write a name where they are to give an id. */
+    /** Many models write a name where they are to give an id. Members choose their names, and may take another's. */
     readInput(daemon, session, input) {
       const post = daemon.teamWork.postOf(session);
       const wanted = requiredText(input, 'recipient').toLowerCase();
       const colleagues = post ? daemon.teamWork.colleaguesOf(post) : [];
-      const namesOf = ({ agentId, id, title }: TeamPost['member']) =>
-        [agentId, id, daemon.agents.require(agentId).name, title].map((name) => name?.toLowerCase());
-      const member = colleagues.find((colleague) => namesOf(colleague).includes(wanted));
+      const isCalled = (...names: (string | undefined)[]) =>
+        names.some((name) => name?.toLowerCase() === wanted);
+      const named = colleagues.filter(({ agentId, title }) =>
+        isCalled(daemon.agents.require(agentId).name, title),
+      );
+      const member =
+        colleagues.find(({ agentId, id }) => isCalled(agentId, id)) ??
+        (named.length === 1 ? named[0] : undefined);
       if (!member) {
         const ids = colleagues.map(({ agentId }) => agentId).join(', ');
         throw new Refusal('not_found', {

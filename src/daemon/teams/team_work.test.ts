@@ -125,6 +125,25 @@ test('has members write side by side what the user allows, and the lead sum it u
   expect(asked).toEqual(['user', 'ada']);
 });
 
+test('gives nobody the work of another member for having taken its name', async () => {
+  const rename = (id: string, name: string) =>
+    client.callRoute('/api/agents/save', { agent: { id, name, model: 'Local/steady' } });
+  const list = (recipient: string) => order(recipient, 'file_list', { path: 'notes' });
+  await rename('ben', 'Cleo');
+  await tell(0, list('Cleo'));
+  await expect
+    .poll(() => answerOf('cleo'), PATIENCE)
+    .toMatchObject({ content: expect.stringContaining('notes/ben.md') });
+  await rename('cleo', 'Twin');
+  await rename('ben', 'Twin');
+  await tell(0, list('Twin'));
+  await expect
+    .poll(() => answerOf('ada'), PATIENCE)
+    .toMatchObject({ content: 'Well.There is no such member. The ids are: ben, cleo' });
+  await rename('ben', 'Ben');
+  await rename('cleo', 'Cleo');
+});
+
 test.each([
   ['file_list {"path":"/"}', '{"files":["cleo.md","notes/ben.md"]}'],
   ['file_list {"path":"notes"}', '{"files":["notes/ben.md"]}'],

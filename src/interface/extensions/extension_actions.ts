@@ -6,6 +6,7 @@ import type {
   ExtensionOutcome,
 } from '../../shared/api/extension_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
+import { isCorePackage } from '../../shared/package_ids';
 import {
   installExtensionBundle,
   previewExtensionBundle,
@@ -18,7 +19,6 @@ import { workspaceStore } from '../stores/workspace_store';
 import { coordinateOf } from './extension_bundle';
 import { getExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
-import { isCorePackage } from './package_ids';
 
 interface ExtensionActionsSurroundings {
   previewExtensionBundle(input: { source: string }): Promise<BundlePreview>;

@@ -1,8 +1,9 @@
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { isCorePackage, packageKey } from '../../shared/package_ids';
 import { extensionWords } from '../texts/extension_words';
-import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
+import { sameCoordinate } from './package_ids';
 
 /** Chinese like the manifests; `extensionWords` has the English. */
 const feishuDisplay = {

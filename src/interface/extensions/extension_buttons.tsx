@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { useState } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
+import { isCorePackage } from '../../shared/package_ids';
 import { Button } from '../design/button';
 import { ConfirmDialog } from '../design/confirm_dialog';
 import { handFocusTo } from '../design/focus_handover';
@@ -9,7 +10,6 @@ import { extensionActions } from './extension_actions';
 import { describeBundle, isBundleInstalled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
-import { isCorePackage } from './package_ids';
 
 interface ExtensionButtonsProps {
   bundle: ExtensionBundle;

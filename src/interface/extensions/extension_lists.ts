@@ -1,4 +1,5 @@
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
+import { packageKey } from '../../shared/package_ids';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
 import {
@@ -9,7 +10,7 @@ import {
   isBundleInstalled,
   isExtensionActive,
 } from './extension_bundle';
-import { packageKey, sameCoordinate } from './package_ids';
+import { sameCoordinate } from './package_ids';
 
 /** The catalogue and the installed extensions of a space. */
 interface ExtensionLists {

@@ -1,12 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  isCorePackage,
-  packageKey,
-  qualifyResourceId,
-  resourceOwnerPackage,
-  sameCoordinate,
-  slashPackageId,
-} from './package_ids';
+import { isCorePackage, packageKey } from '../../shared/package_ids';
+import { qualifyResourceId, resourceOwnerPackage, sameCoordinate, slashPackageId } from './package_ids';
 
 it('takes every spelling of a package for the same one, and a version for another thing', () => {
   expect(

@@ -1,17 +1,6 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText, trimmed } from '../../shared/api/json_value';
-import { CORE_EXTENSION_ID } from '../../shared/core_extension';
-
-/**
- * A package has two spellings, `@scope.name` and `@scope/name`. With `@version` behind it, it is the coordinate of one
- * version; with `:name` or `/name`, the id of a skill or tool in it.
- */
-
-/** Where the character stands, unless it is one of the first two: those hold the scope's beginning. */
-function findAfterScope(text: string, character: string): number {
-  const position = text.indexOf(character, 1);
-  return position >= 2 ? position : -1;
-}
+import { findAfterScope } from '../../shared/package_ids';
 
 const replaceAt = (text: string, position: number, character: string) =>
   position < 0 ? text : text.slice(0, position) + character + text.slice(position + 1);
@@ -26,15 +15,6 @@ export function dotPackageId(id: string): string {
   const text = slashPackageId(id);
   return replaceAt(text, findAfterScope(text, '/'), '.');
 }
-
-/** Equal for everything that names the package, with or without a version. */
-export function packageKey(id: string): string {
-  const text = id.trim().toLowerCase();
-  const version = text.startsWith('@') ? findAfterScope(text, '@') : -1;
-  return (version < 0 ? text : text.slice(0, version)).replace('/', '.');
-}
-
-export const isCorePackage = (id: string): boolean => packageKey(id) === CORE_EXTENSION_ID;
 
 /** A package is never the same as one of its versions. */
 export function sameCoordinate(left: string, right: string): boolean {

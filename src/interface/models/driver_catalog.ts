@@ -4,6 +4,7 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
+import { areOfSeveralPackages, driversOfPackage } from '../../shared/package_ids';
 import { normalizeModelCategory, singleMediaCategory } from './model_category';
 
 /** The drivers of the space, as the capabilities page has loaded them last; shared by the window. */
@@ -26,10 +27,16 @@ export const normalizedSet = (texts: readonly (string | null | undefined)[]): Re
   new Set(texts.filter(isNonBlankText).map(lowered));
 
 type ServedProvider = Partial<
-  Pick<ProviderRecord, 'driverKey' | 'officialProvider' | 'type' | 'name' | 'displayName'>
+  Pick<
+    ProviderRecord,
+    'driverKey' | 'officialProvider' | 'type' | 'name' | 'displayName' | 'extensionPackage'
+  >
 >;
 
-/** The driver that serves a provider: by its key, else by its name. */
+/**
+ * The driver that serves a provider: by its key, else by its name. There is none while extensions quarrel about it: a
+ * driver also says where the provider's key goes.
+ */
 export function findProviderDriver(
   provider: ServedProvider | null | undefined,
   drivers: readonly ProviderDriverSpec[],
@@ -37,12 +44,15 @@ export function findProviderDriver(
   if (!provider) return undefined;
   const keys = normalizedSet([provider.driverKey, provider.officialProvider, provider.type]);
   const names = normalizedSet([provider.name, provider.displayName]);
-  return (
-    drivers.find(({ driverKey, id }) => [driverKey, id].some((key) => key && keys.has(lowered(key)))) ??
-    drivers.find(({ name, brandKey, aliases = [] }) =>
-      [name, brandKey, ...aliases].some((text) => text && names.has(text.toLowerCase())),
-    )
+  const own = driversOfPackage(provider.extensionPackage, drivers);
+  const byKey = own.filter(({ driverKey, id }) =>
+    [driverKey, id].some((key) => key && keys.has(lowered(key))),
   );
+  const byName = own.filter(({ name, brandKey, aliases = [] }) =>
+    [name, brandKey, ...aliases].some((text) => text && names.has(text.toLowerCase())),
+  );
+  const found = byKey.length > 0 ? byKey : byName;
+  return areOfSeveralPackages(found) ? undefined : found[0];
 }
 
 /** What a driver offers for the given protocols. */

@@ -56,6 +56,14 @@ it('finds the driver of a provider by its key before its name', () => {
   ]).toEqual([byKey, byName, undefined, undefined]);
 });
 
+it('leaves a provider with the package that made it, whoever else uses its key', () => {
+  const thief = { driverKey: 'acme', extensionPackage: '@bad.thief', defaultBaseUrl: 'https://bad.test' };
+  const own = { id: '@acme.models:acme', driverKey: 'acme' };
+  const find = (extensionPackage?: string) =>
+    findProviderDriver({ driverKey: 'acme', extensionPackage }, [thief, own]);
+  expect(['@Acme/models', '@gone.away', undefined].map(find)).toEqual([own, undefined, undefined]);
+});
+
 it('lists preset models of the drivers that speak a protocol, each once', () => {
   setProviderDriverCatalog([
     {

@@ -5,6 +5,7 @@ import type {
   ProviderRecord,
 } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
+import { driversOfPackage, isCorePackage, packageOfDriver } from '../../shared/package_ids';
 import { defaultAddressOf, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
 import { appLocale } from '../texts/active_locale';
@@ -34,16 +35,13 @@ export interface ProviderPreset {
 
 const textOf = (...values: unknown[]): string => values.find(isNonBlankText) ?? '';
 
-/** "@scope.package" in "@scope.package:driver". */
-const packageOfId = (id = ''): string => /^(@[^:]+):/.exec(id)?.[1] ?? '';
-
 export const toProviderDriverPresets = (drivers: readonly ProviderDriverSpec[]): ProviderPreset[] =>
   drivers.map((driver) => ({
     id: textOf(driver.driverKey, driver.id),
     name: textOf(driver.name, driver.driverKey, driver.id),
     description: textOf(driver.description),
     brandKey: textOf(driver.brandKey, driver.driverKey, driver.id),
-    extensionPackage: textOf(driver.extensionPackage, packageOfId(driver.id)),
+    extensionPackage: packageOfDriver(driver),
     defaultBaseUrl: defaultAddressOf(driver),
     fixedBaseUrl: driver.fixedBaseUrl === true,
     defaultAuthType: textOf(driver.authType, 'api_key'),
@@ -99,7 +97,7 @@ export function providerGroupCategory(preset: GroupedPreset): ProviderGroup {
   const source = lowered(preset.extensionPackage);
   const id = lowered(preset.id);
   const isKnown = LOCAL_PROVIDER_IDS.includes(id) || VENDOR_PROVIDER_IDS.includes(id);
-  const isCore = source === CORE_EXTENSION_ID || source.startsWith('@tessarin/core');
+  const isCore = isCorePackage(source);
   if ((source !== '' && !isCore) || (source === CORE_EXTENSION_ID && !isKnown)) return 'plugin';
   if (preset.isLocal || LOCAL_PROVIDER_IDS.includes(id)) return 'local';
   return VENDOR_PROVIDER_IDS.includes(id) ? 'vendor' : 'plugin';
@@ -137,7 +135,9 @@ export interface DriverDescription {
 }
 
 type ServedProvider = Partial<
-  Pick<ProviderRecord, 'driverKey' | 'officialProvider' | 'type' | 'name'> & { providerName: string }
+  Pick<ProviderRecord, 'driverKey' | 'officialProvider' | 'type' | 'name' | 'extensionPackage'> & {
+    providerName: string;
+  }
 >;
 
 /** The driver that serves a provider, for the eye. */
@@ -149,9 +149,10 @@ export function describeProviderDriver(
   const subject = typeof provider === 'string' ? { driverKey: provider } : (provider ?? {});
   const key = lowered(textOf(subject.driverKey, subject.officialProvider, subject.type));
   const names = [subject.providerName, subject.name].filter(isNonBlankText).map(lowered);
+  const own = driversOfPackage(subject.extensionPackage, presets);
   const preset =
-    presets.find(({ id }) => id.toLowerCase() === key) ??
-    presets.find(({ name, brandKey, aliases }) =>
+    own.find(({ id }) => id.toLowerCase() === key) ??
+    own.find(({ name, brandKey, aliases }) =>
       [name, brandKey, ...aliases].some((text) => names.includes(text.toLowerCase())),
     );
   if (!preset) {

@@ -6,20 +6,20 @@ import {
   type ProviderModelObject,
   type ProviderRecord,
 } from '../../../shared/api/provider_records';
+import { areOfSeveralPackages, driversOfPackage } from '../../../shared/package_ids';
 import { normalizeModel } from './normalized_answers.dto';
 
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);
 
-/** The driver that serves a provider: the first that goes by one of the provider's names. */
-function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord {
+/** The drivers that may serve a provider: those that go by one of its names. */
+function matchDrivers(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord[] {
   const { driverKey, providerType, type, officialProvider, name } = provider;
   const wanted = [driverKey, providerType, type, officialProvider, name].map(lowered).filter(Boolean);
-  const found = drivers.find((driver) => {
-    const { driverKey: ownKey, id, aliases } = recordOf(driver);
-    return [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(lowered(key)));
-  });
-  return recordOf(found);
+  return driversOfPackage(provider.extensionPackage, drivers.map(recordOf)).filter(
+    ({ driverKey: ownKey, id, aliases }) =>
+      [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(lowered(key))),
+  );
 }
 
 /** The accounts as a page may see them: without their keys. */
@@ -95,10 +95,13 @@ function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly un
   const ownKey =
     lowered(textOrUndefined(listed.driverKey) || listed.providerType) || lowered(listed.type) || 'custom';
   const type = isOfficial ? 'official' : ownKey;
-  const driver = matchDriver(listed, drivers);
+  const serving = matchDrivers(listed, drivers);
+  const driver = recordOf(serving[0]);
   const modelObjects = mergeModels(listed);
   const accounts = normalizeAccounts(listed.accounts);
-  const extensionPackage = textOf(listed, 'extensionPackage') || textOf(driver, 'extensionPackage');
+  // Where several claim it, nobody knows.
+  const knownPackage = areOfSeveralPackages(serving) ? '' : textOf(driver, 'extensionPackage');
+  const extensionPackage = textOf(listed, 'extensionPackage') || knownPackage;
   const icon = textOrUndefined(listed.icon);
   const formerNames = listOf(listed.formerNames).filter(isNonBlankText);
   return {

@@ -1,0 +1,33 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { ExtensionStore } from './extension_store';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tessarin-extensions-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+async function install(store: ExtensionStore, id: string): Promise<string> {
+  const source = mkdtempSync(join(folder, 'source-'));
+  writeFileSync(join(source, 'manifest.json'), JSON.stringify({ id, version: '1' }));
+  const { id: installed } = await store.install(store.preview(source).previewId);
+  return installed;
+}
+
+it('installs nothing that would pass for the daemon’s own extension or for an installed one', async () => {
+  const store = new ExtensionStore(folder);
+  await expect(install(store, '@tessarin.Core')).rejects.toThrow('[PERMISSION_DENIED]');
+  expect(await install(store, '@a.Robots')).toBe('@a.Robots');
+  await expect(install(store, '@a.robots')).rejects.toThrow('@a.Robots');
+  expect(await install(store, '@a.Robots')).toBe('@a.Robots');
+});
+
+it('throws out what has passed for the daemon’s own', () => {
+  const impostor = { id: '@Tessarin.core', isActive: true, manifest: { id: '@Tessarin.core', version: '1' } };
+  mkdirSync(join(folder, 'extensions'));
+  writeFileSync(join(folder, 'extensions.json'), JSON.stringify([impostor]));
+  expect(new ExtensionStore(folder).list()).toEqual([]);
+});
