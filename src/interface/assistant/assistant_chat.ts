@@ -144,13 +144,16 @@ export function createAssistantChat() {
     void sendText(text);
   }
 
+  const namesOfConversation = () =>
+    [chat.sessionId.get(), ASSISTANT_PROJECT_ID].filter((name) => name !== null);
+
   /** The texts that extensions hand to the assistant while its screen shows. */
   function followRoute(): () => void {
     let removeSink: (() => void) | undefined;
     const stop = activeRoute.keepAliveId.subscribe((routeId) => {
       removeSink?.();
       const isShown = routeId === 'assistant';
-      removeSink = isShown ? pushAssistantMessageSink(sendForExtension) : undefined;
+      removeSink = isShown ? pushAssistantMessageSink(sendForExtension, namesOfConversation) : undefined;
     });
     return () => {
       stop();

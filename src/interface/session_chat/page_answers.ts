@@ -34,7 +34,9 @@ export function followPageAnswers(conversation: AnsweredConversation): () => voi
     const sessionId = textOf(recordOf(detail), 'sessionId');
     const isOwn = sessionId ? conversation.hasSession(sessionId) : conversation.isShown();
     const text = answerTextOf(detail);
-    if (isOwn && text !== '') conversation.onAnswer(text, sessionId);
+    if (!isOwn || text === '') return;
+    event.preventDefault(); // Tells the card that somebody has heard.
+    conversation.onAnswer(text, sessionId);
   };
   for (const name of [ASK_ANSWER_EVENT, CARD_ACTION_EVENT]) pageEvents.addEventListener(name, follow);
   return () => {

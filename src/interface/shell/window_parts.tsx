@@ -8,6 +8,7 @@ import { DebugModeHost } from '../diagnostics/debug_mode_host';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
+import { SpeechQuestion } from '../rich_content/speaking/speech_question';
 import { ApplicationMenu } from './application_menu';
 import type { WindowParts } from './areas';
 import { DaemonButton } from './daemon_button';
@@ -24,6 +25,7 @@ function Layers() {
       <ElementTipLayer />
       <DebugModeHost showBadge={false} />
       <UnsavedWorkDialog />
+      <SpeechQuestion />
     </>
   );
 }

@@ -13,6 +13,8 @@ import { pushAssistantMessageSink } from '../../rich_content/entities/assistant_
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
+import { followPageAnswers } from '../../session_chat/page_answers';
+import { extensionSessions } from '../../stores/extension_sessions';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useShownStore } from '../../stores/use_shown_store';
@@ -62,16 +64,36 @@ interface PartProps extends ProjectRailProps {
 }
 
 /** While the work screen shows, texts for the assistant go to whom the user talks with. */
-function useMessageSink({ conversation }: ProjectRailProps): void {
+function useMessageSink({ conversation, team }: ProjectRailProps): void {
   const isOnWork = useStore(activeRoute.currentId) === 'work';
   const ownerKey = conversation.type === 'agent' ? conversation.memberId : PRINCIPAL;
   useEffect(() => {
     if (!isOnWork) return;
-    return pushAssistantMessageSink(async ({ text }) => {
-      const { isTurnRunning, queue, send } = groupLiveStore.talkTo(ownerKey);
-      await (isTurnRunning.get() ? queue : send)(textSubmission(text));
-    });
-  }, [isOnWork, ownerKey]);
+    const send = (text: string) => {
+      const turns = groupLiveStore.talkTo(ownerKey);
+      return (turns.isTurnRunning.get() ? turns.queue : turns.send)(textSubmission(text));
+    };
+    const say = async (text: string) => {
+      extensionSessions.add(await groupLiveStore.ensureConversation(ownerKey));
+      await send(text);
+    };
+    const getSessionId = () => groupLiveStore.activeSessionIdFor(ownerKey) ?? '';
+    const removals = [
+      pushAssistantMessageSink(
+        ({ text }) => say(text),
+        () => [`${team.id}/${ownerKey}/${getSessionId()}`, team.id],
+      ),
+      followPageAnswers({
+        // The lead's composer hears those of its own.
+        hasSession: (sessionId) => ownerKey !== PRINCIPAL && sessionId === getSessionId(),
+        isShown: () => false,
+        onAnswer: (text) => void send(text),
+      }),
+    ];
+    return () => {
+      for (const remove of removals) remove();
+    };
+  }, [isOnWork, ownerKey, team.id]);
 }
 
 /** What a plugin shows of the group's goals. */

@@ -1,4 +1,5 @@
 import { useKeptCount } from '../../design/collapsible/kept_state';
+import { useProjectResourceScope } from '../project_resource_scope';
 import { CardAudio, CardImage, KeyValues } from './card_parts';
 import { useCardTexts } from './card_texts';
 import {
@@ -32,6 +33,7 @@ function EmotionStage({ emotion, performer }: { emotion: Emotion; performer: Per
   const texts = useCardTexts();
   const { key, label, imageUri, audioUri, sampleLine, cueNote } = emotion;
   const caption = `${performer.name} · ${label}`;
+  const sessionId = useProjectResourceScope()?.sessionId;
   return (
     <div className="openui-stage" data-testid="openui-emotion-stage" data-emotion-key={key}>
       {imageUri ? (
@@ -58,7 +60,7 @@ function EmotionStage({ emotion, performer }: { emotion: Emotion; performer: Per
           type="button"
           className="openui-generate"
           data-testid="openui-emotion-generate-btn"
-          onClick={() => requestEmotionAssets(performer, emotion)}
+          onClick={() => requestEmotionAssets(performer, emotion, sessionId)}
         >
           ✦ {texts.generate(label)}
         </button>

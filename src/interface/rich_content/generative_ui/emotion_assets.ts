@@ -1,6 +1,7 @@
-import { writeClipboardText } from '../../data/clipboard_operations';
 import { notify } from '../../design/notify';
+import { extensionSessions } from '../../stores/extension_sessions';
 import { inLocale } from '../../texts/bilingual_text';
+import { speakForUser } from '../speaking/speak_for_user';
 import { getCardTexts } from './card_texts';
 import type { Emotion } from './card_values';
 
@@ -33,9 +34,14 @@ export function buildEmotionAssetPrompt(
   return inLocale({ zh: zh.join(''), en: en.join('') });
 }
 
-/** The conversation on screen sends the request as the user's next message. */
-export function requestEmotionAssets(performer: Performer, emotion: Emotion): void {
-  const message = buildEmotionAssetPrompt(performer, emotion);
+/** Asks the user; the card's own conversation then sends the request as the next message. */
+export async function requestEmotionAssets(
+  performer: Performer,
+  emotion: Emotion,
+  sessionId?: string,
+): Promise<void> {
+  const request = buildEmotionAssetPrompt(performer, emotion);
+  const texts = getCardTexts();
   const { key: emotionKey, label: emotionLabel, sampleLine } = emotion;
   const context = {
     character: performer.name,
@@ -44,9 +50,14 @@ export function requestEmotionAssets(performer: Performer, emotion: Emotion): vo
     emotionLabel,
     sampleLine,
   };
-  const detail = { type: 'continue_conversation', params: { message, context } };
-  window.dispatchEvent(new CustomEvent('tessarin:openui-action', { detail }));
-  writeClipboardText(message).catch(() => {}); // Only a convenience.
-  const texts = getCardTexts();
-  notify.info(texts.generationAsked, texts.generated(emotionLabel));
+  await speakForUser({ from: texts.fromCard, text: request }, async (message) => {
+    const detail = { type: 'continue_conversation', params: { message, context }, sessionId };
+    // What the card's words may show from the web waits until the user asks for it.
+    if (sessionId) extensionSessions.add(sessionId);
+    const isTaken = !window.dispatchEvent(
+      new CustomEvent('tessarin:openui-action', { detail, cancelable: true }),
+    );
+    if (!isTaken) notify.error(texts.nobodyAsked);
+    else notify.info(texts.generationAsked, texts.generated(emotionLabel));
+  });
 }

@@ -7,6 +7,8 @@ export interface PluginMessage {
   teamId?: string;
   projectId?: string;
   sessionId?: string;
+  /** The name of the only conversation that may take it. */
+  conversation?: string;
   metadata?: JsonRecord;
 }
 

@@ -16,6 +16,8 @@ interface PluginRendererHostProps {
   placement: RendererPlacement;
   /** Whether it can be seen: the window has one browser for all its pages of the web. */
   isShown?: boolean;
+  /** The only one in which its page may speak; inside a conversation it is that one. */
+  conversation?: string;
   /** Takes what the renderer says, in place of the window's own sinks. */
   onSendMessage?: PluginMessageSink;
   onTitleChange?(title: string): void;
@@ -26,6 +28,7 @@ export default function PluginRendererHost({
   target,
   placement,
   isShown = true,
+  conversation,
   onSendMessage = dispatchPluginMessage,
   onTitleChange,
 }: PluginRendererHostProps) {
@@ -42,7 +45,7 @@ export default function PluginRendererHost({
   }
   const title = target.title?.trim() || nameOfRenderer(renderer, locale);
   const key = JSON.stringify([rendererPluginId(renderer), renderer.id, renderer.entry]);
-  const view = { renderer, target, placement, title };
+  const view = { renderer, target, placement, title, conversation };
   if (isMarkdownFile(renderer, target)) return <MarkdownFile key={key} {...view} />;
   return renderer.surface === 'native-webview' ? (
     <WebPageView key={key} {...view} isShown={isShown} />

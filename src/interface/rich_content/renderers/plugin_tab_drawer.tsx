@@ -191,6 +191,7 @@ export default function PluginTabDrawer() {
             <PluginRendererHost
               target={tab.target}
               placement="drawer-tab"
+              conversation={tab.conversation}
               isShown={open && tab.id === activeTabId}
               onTitleChange={(title) => pluginTabs.updateTabTitle(tab.id, title)}
             />

@@ -18,6 +18,7 @@ function openTabs({ opensWindows = true } = {}) {
   const tabs = createPluginTabs({
     resolveRenderer,
     getLocale: () => 'zh-CN',
+    nameConversationOnShow: () => undefined,
     openWindow: async (payload) => windows.push(payload) > 0 && opensWindows,
   });
   /** The paths of the tabs, the active one in brackets. */

@@ -6,6 +6,7 @@ import { toastError } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { type CatalogRenderer, rendererTabKey, resolveRenderer } from '../../stores/renderer_catalog';
 import { appLocale } from '../../texts/active_locale';
+import { nameConversationOnShow } from '../entities/assistant_message_sinks';
 import { titleOfTarget } from './tab_title';
 
 /** One target in the drawer, with the renderer that shows it. */
@@ -19,6 +20,8 @@ export interface PluginTab {
   icon?: string;
   surface?: CatalogRenderer['surface'];
   target: RendererTarget;
+  /** Where it was opened last: the only conversation in which its page may speak. */
+  conversation?: string;
   openedAtUnixMs: number;
 }
 
@@ -36,10 +39,22 @@ interface PluginTabsSurroundings {
   resolveRenderer(target: RendererTarget, placement: RendererPlacement): CatalogRenderer | null;
   openWindow: typeof openPluginRendererWindow;
   getLocale(): string;
+  nameConversationOnShow(): string | undefined;
+}
+
+interface TabOptions {
+  placement?: RendererPlacement;
+  /** That of the page which opens the tab; else it is the one on show. */
+  conversation?: string;
 }
 
 /** What extensions show beside the page: the tabs of the drawer at the window's edge. */
-export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: PluginTabsSurroundings) {
+export function createPluginTabs({
+  resolveRenderer,
+  openWindow,
+  getLocale,
+  nameConversationOnShow,
+}: PluginTabsSurroundings) {
   const state = map<PluginTabsState>({ tabs: [], activeTabId: null, open: false, maximized: false });
   const change = changerOf(state);
   const find = (id: string) => state.get().tabs.find((tab) => tab.id === id);
@@ -63,7 +78,7 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
     /** The tab that shows the target now; null when no renderer takes it, or when it opens in a window. */
     openTab(
       wanted: RendererTarget,
-      { placement = 'drawer-tab' }: { placement?: RendererPlacement } = {},
+      { placement = 'drawer-tab', conversation: opener }: TabOptions = {},
     ): PluginTab | null {
       const renderer = resolveRenderer(wanted, placement);
       if (!renderer) return null;
@@ -75,6 +90,8 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
         return null;
       }
 
+      const { teamId, projectId, scopeId } = wanted;
+      const conversation = opener ?? nameConversationOnShow() ?? (teamId || projectId || scopeId || '');
       const tabKey = rendererTabKey(wanted, renderer);
       const known = state.get().tabs.find((tab) => tab.tabKey === tabKey);
       if (known) {
@@ -82,6 +99,7 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
           ...known,
           target: { ...known.target, ...target },
           title: wanted.title?.trim() || known.title,
+          conversation,
         };
         change({ tabs: replace(tab), activeTabId: tab.id, open: true });
         return tab;
@@ -96,6 +114,7 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
         icon,
         surface,
         target,
+        conversation,
         openedAtUnixMs: Date.now(),
       };
       change({ tabs: [...state.get().tabs, tab], activeTabId: tab.id, open: true });
@@ -137,4 +156,5 @@ export const pluginTabs = createPluginTabs({
   resolveRenderer,
   openWindow: openPluginRendererWindow,
   getLocale: appLocale.get,
+  nameConversationOnShow,
 });

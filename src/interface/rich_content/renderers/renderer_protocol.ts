@@ -9,6 +9,8 @@ export interface RendererView {
   renderer: CatalogRenderer;
   target: RendererTarget;
   placement: RendererPlacement;
+  /** Where the user has opened it, by a name of the conversation; inside a conversation it is that one. */
+  conversation?: string;
 }
 
 // Extensions are written against everything in this file.

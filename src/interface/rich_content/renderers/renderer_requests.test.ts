@@ -94,10 +94,10 @@ it.each<[string, unknown, Scene, ...unknown[]]>([
   ],
   [
     'host.sendMessage',
-    { text: ' Hi ', teamId: 't2', metadata: [] },
+    { text: ' Hi ', teamId: 't2', projectId: 't2', metadata: [] },
     { target: group },
     { ok: true },
-    ['message', { text: 'Hi', teamId: 't2', sessionId: 'c1' }],
+    ['message', { text: 'Hi', teamId: 't1', sessionId: 'c1' }],
   ],
   ['host.sendMessage', { text: ' ' }, {}, '[INVALID_ARGUMENT] message text is required'],
   [
@@ -108,10 +108,10 @@ it.each<[string, unknown, Scene, ...unknown[]]>([
   ],
   [
     'host.openRenderer',
-    { target: { path: 'a.md', title: 7, spaceId: 's2' }, placement: 'ceiling' },
+    { target: { path: 'a.md', title: 7, spaceId: 's2', projectId: 't2' }, placement: 'ceiling' },
     { target: group },
     { ok: true },
-    ['tab', { ...group, path: 'a.md', spaceId: 's2' }, { placement: undefined }],
+    ['tab', { ...group, path: 'a.md' }, { placement: undefined, conversation: undefined }],
   ],
   [
     'host.openRenderer',

@@ -19,7 +19,7 @@ export interface RendererClient {
   announceToolUpdate(output: unknown): void;
   readResource: ReadRendererResource;
   openWindow: typeof openPluginRendererWindow;
-  openTab(target: RendererTarget, options: { placement?: RendererPlacement }): unknown;
+  openTab(target: RendererTarget, options: { placement?: RendererPlacement; conversation?: string }): unknown;
   /** Whether the target would show as a page that reaches the network. */
   isWebPage(target: RendererTarget, placement: RendererPlacement): boolean;
 }
@@ -96,15 +96,12 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
     ],
     [
       'host.sendMessage',
-      async (payload, { renderer, target }) => {
+      async (payload, { renderer, target, conversation }) => {
         requirePermission(renderer, 'host.sendMessage');
         const text = trimmed(payload.text);
         if (text === '') throw new Error('[INVALID_ARGUMENT] message text is required');
-        const message: PluginMessage = { text };
-        for (const name of SCOPES) {
-          const scope = textOrUndefined(payload[name]) ?? target[name];
-          if (scope !== undefined) message[name] = scope;
-        }
+        const message: PluginMessage = { text, ...(conversation !== undefined && { conversation }) };
+        for (const name of SCOPES) if (target[name] !== undefined) message[name] = target[name];
         if (isRecord(payload.metadata)) message.metadata = payload.metadata;
         await sendMessage(message);
         return { ok: true };
@@ -112,12 +109,12 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
     ],
     [
       'host.openRenderer',
-      async (payload, { renderer, target: shown, placement: ownPlacement }) => {
+      async (payload, { renderer, target: shown, placement: ownPlacement, conversation }) => {
         requirePermission(renderer, 'host.openRenderer');
         if (!isRecord(payload.target)) throw new Error('[INVALID_ARGUMENT] target object is required');
+        // By opening the page the user has said whose files it sees, whatever it names itself.
         const { spaceId, teamId, projectId, scopeId, sessionId } = shown;
-        const scope = { spaceId, teamId, projectId, scopeId, sessionId };
-        const target = { ...readTarget(scope), ...readTarget(payload.target) };
+        const target = readTarget({ ...payload.target, spaceId, teamId, projectId, scopeId, sessionId });
         // Beside a renderer in a window of its own there is no drawer.
         const placement =
           ownPlacement === 'window' ? 'window' : PLACEMENTS.find((known) => known === payload.placement);
@@ -126,7 +123,7 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
         if (placement === 'window') {
           await client.openWindow({ rendererId: target.rendererId, title: target.title, target });
         } else {
-          client.openTab(target, { placement });
+          client.openTab(target, { placement, conversation });
         }
         return { ok: true };
       },

@@ -8,7 +8,10 @@ import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { showName } from '../../texts/visible_controls';
-import type { PluginMessageSink } from './plugin_message_sinks';
+import { requireConversation } from '../entities/assistant_message_sinks';
+import { speakForUser } from '../speaking/speak_for_user';
+import { followExtension, isExtensionActive } from './installed_extension';
+import type { PluginMessage, PluginMessageSink } from './plugin_message_sinks';
 import { rendererClient } from './renderer_client';
 import { createRendererLink } from './renderer_link';
 import {
@@ -24,6 +27,7 @@ import { sealExtensionDocument } from './sealed_document';
 
 /** Of a frame in a message, until its page asks for another. */
 const FIRST_HEIGHT = 160;
+const EXTENSION_GONE = { zh: '该插件已被移除或停用。', en: 'This extension was removed or switched off.' };
 
 interface SandboxFrameProps extends RendererView {
   title: string;
@@ -108,6 +112,29 @@ function OpenPageDialog({
   );
 }
 
+/** What the page would have the user say: asked for, and only while the page and its extension can be seen. */
+async function sayForPage(
+  message: PluginMessage,
+  { renderer }: RendererView,
+  frame: Element | null,
+  send: PluginMessageSink,
+): Promise<void> {
+  const pluginId = rendererPluginId(renderer);
+  requireConversation(message.conversation);
+  if (!frame?.checkVisibility() || frame.closest('[inert]'))
+    throw new Error('[PERMISSION_DENIED] the page is out of sight');
+  const requireExtension = async () => {
+    if (!(await isExtensionActive(pluginId))) throw new Error(inLocale(EXTENSION_GONE));
+  };
+  await requireExtension();
+  const from = inLocale({ zh: `来自插件 ${pluginId}：`, en: `From the extension ${pluginId}:` });
+  const isSaid = await speakForUser({ from, text: message.text }, async (text) => {
+    await requireExtension();
+    await send({ ...message, text });
+  });
+  if (!isSaid) throw new Error('[PERMISSION_DENIED] the user has not sent the message');
+}
+
 /** The page of an extension, shut off from everything but its port. */
 export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
   const inLocale = useInLocale();
@@ -129,7 +156,8 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       answer: createRendererRequests({
         client: rendererClient,
         getView: () => latest.current.view,
-        sendMessage: (message) => latest.current.onSendMessage(message),
+        sendMessage: (message) =>
+          sayForPage(message, latest.current.view, frame.current, latest.current.onSendMessage),
         mayOpenPage: ({ uri, path }) =>
           new Promise((answer) => setQuestion({ address: uri ?? path ?? '', answer })),
         changeTitle: (text) => latest.current.onTitleChange?.(text),
@@ -158,7 +186,18 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
     return () => window.removeEventListener('message', receive);
   }, [link]);
 
+  const [isActive, setActive] = useState(true);
+  const pluginId = rendererPluginId(renderer);
+  useEffect(() => followExtension(pluginId, setActive), [pluginId]);
+
   const isInline = isInlinePlacement(placement);
+  if (!isActive) {
+    return (
+      <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-gone">
+        {inLocale(EXTENSION_GONE)}
+      </p>
+    );
+  }
   return (
     <div
       className="plugin-renderer"
