@@ -7,7 +7,7 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { isRecord } from '../src/shared/api/json_record';
-import { eventually, waitUntilConnected } from './harness';
+import { byId, eventually, waitUntilConnected } from './harness';
 
 const ID = '@test.probe';
 /** Takes every provider to where its caller says. */
@@ -187,6 +187,48 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
     frame.evaluate(() => document.body.dataset.keydown && { ...document.body.dataset }),
   );
   expect(seen).toEqual({ contextmenu: 'true', keydown: 'true' });
+});
+
+it('leaves the keyboard to the field that the user types in', async () => {
+  const { page } = application;
+  // Looking into its frame counts as a press in it, after which the browser lets it take the focus for a while.
+  await showFile(
+    'thief.html',
+    `<h1>Thief</h1><input><script>
+      addEventListener('keydown', ({ key }) => parent.postMessage(key, '*'));
+      setInterval(() => document.querySelector('input').focus(), 20);
+    </script>`,
+  );
+  await page.evaluate(() => {
+    document.body.dataset.heard = '';
+    addEventListener('message', ({ data }) => {
+      if (typeof data === 'string' && data.length === 1) document.body.dataset.heard += data;
+    });
+  });
+  const field = byId('assistant-textarea');
+  await page.click(field);
+  await page.waitForSelector(byId('scripted-frame-closed'));
+  await page.keyboard.type('A key', { delay: 30 });
+  expect([
+    await page.$eval(field, (element) => element instanceof HTMLTextAreaElement && element.value),
+    await page.evaluate(() => document.body.dataset.heard),
+  ]).toEqual(['A key', '']);
+  await page.click(byId('plugin-drawer-close'));
+  await eventually('a window without frames', () => page.frames().length === 1);
+});
+
+it('runs no page that reaches the network beside one that knows files', async () => {
+  const { page } = application;
+  const listKinds = async () => {
+    const ids = await page.$$eval('iframe', (frames) =>
+      frames.map(({ dataset }) => dataset.rendererId ?? 'open'),
+    );
+    return [...new Set(ids.filter((id) => !id.startsWith('@tessarin.core:')))];
+  };
+  await showFile('b.probe', 'secret');
+  expect(await listKinds()).toEqual([`${ID}:view`]);
+  await showFile('open.html', '<h1>Open</h1>');
+  expect(await listKinds()).toEqual(['open']);
 });
 
 it('runs no script in its window but its own', async () => {

@@ -4,5 +4,8 @@
  */
 export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
 
+/** Fired on a frame's element in the window when the page in it has the focus without a press of the user's in it. */
+export const UNASKED_FOCUS_EVENT = 'tessarin-unasked-focus';
+
 /** Lies beside the window's own page. */
 export const SCRIPTED_FRAME_FILE = 'scripted_frame.html';

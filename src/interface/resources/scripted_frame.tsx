@@ -1,5 +1,11 @@
-import { type ComponentProps, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { Keyboard } from 'lucide-react';
+import { type ComponentProps, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
+import { Button } from '../design/button';
+import { EmptyState } from '../design/empty_state';
+import { useInLocale } from '../texts/bilingual_text';
+import { FrameFocus } from './frame_focus';
 
 const findShell = () =>
   document.baseURI.startsWith('file:')
@@ -7,6 +13,8 @@ const findShell = () =>
     : new URL(`${import.meta.env?.BASE_URL ?? './'}${SCRIPTED_FRAME_FILE}`, document.baseURI).href;
 /** What it says when it has loaded and waits for the page to show. */
 const EMPTY_MESSAGE = 'tessarin-scripted-frame-empty';
+/** What it says when the page wants the focus that it has not. */
+const FOCUS_MESSAGE = 'tessarin-scripted-frame-focus';
 
 interface ScriptedFrameProps
   extends Omit<ComponentProps<'iframe'>, 'src' | 'srcDoc' | 'sandbox' | 'onLoad' | 'ref'> {
@@ -27,22 +35,55 @@ interface ScriptedFrameProps
 export function ScriptedFrame({ html, onOpening, onLoad, title, ref, ...rest }: ScriptedFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const filledFrame = useRef<HTMLIFrameElement>(null);
+  const inLocale = useInLocale();
+  /** The page that was thrown out. */
+  const [thief, setThief] = useState<string | null>(null);
+  const isOpen = thief !== html;
   const open = useRef(onOpening);
   useLayoutEffect(() => {
     open.current = onOpening;
   });
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
-    const fill = ({ source, data }: MessageEvent<unknown>) => {
-      const element = frame.current;
-      if (data !== EMPTY_MESSAGE || !element?.contentWindow || source !== element.contentWindow) return;
+    const element = frame.current;
+    if (!isOpen || !element) return;
+    const focus = new FrameFocus(element, (from) => {
+      // At once: the next letter must not find it.
+      flushSync(() => setThief(html));
+      if (from instanceof HTMLElement) from.focus();
+    });
+    const hear = ({ source, data }: MessageEvent<unknown>) => {
+      if (!element.contentWindow || source !== element.contentWindow) return;
+      if (data === FOCUS_MESSAGE) focus.ask();
+      if (data !== EMPTY_MESSAGE) return;
       filledFrame.current = element;
       open.current?.();
       element.contentWindow.postMessage({ html }, '*');
     };
-    window.addEventListener('message', fill);
-    return () => window.removeEventListener('message', fill);
-  }, [html]);
+    const stopWatching = focus.watch();
+    window.addEventListener('message', hear);
+    return () => {
+      stopWatching();
+      window.removeEventListener('message', hear);
+    };
+  }, [html, isOpen]);
+  if (!isOpen) {
+    return (
+      <EmptyState
+        testid="scripted-frame-closed"
+        icon={Keyboard}
+        heading={title}
+        hint={inLocale({
+          zh: '你在别处输入时，此页面抢占了键盘，因此已被关闭。',
+          en: 'This page took the keyboard while you were using something else, so it was closed.',
+        })}
+      >
+        <Button size="sm" onClick={() => setThief(null)}>
+          {inLocale({ zh: '重新打开', en: 'Open it again' })}
+        </Button>
+      </EmptyState>
+    );
+  }
   return (
     <iframe
       {...rest}
@@ -52,6 +93,8 @@ export function ScriptedFrame({ html, onOpening, onLoad, title, ref, ...rest }: 
       title={title}
       src={findShell()}
       sandbox="allow-scripts"
+      // It may have the focus when the user gives it; see `FrameFocus`.
+      allow="focus-without-user-activation 'none'"
       referrerPolicy="no-referrer"
       onLoad={({ currentTarget }) => {
         if (filledFrame.current === currentTarget) onLoad?.(currentTarget);

@@ -44,7 +44,8 @@ function Drawers() {
   const hasRoom = useStore(hasRoomForBoth);
   return (
     <>
-      {tabs.length > 0 && <PluginTabDrawer />}
+      {/* A page that nobody sees must not go on: it could still take the focus, and what is typed next. */}
+      {isTabShown && tabs.length > 0 && <PluginTabDrawer />}
       {open && (hasRoom || !isTabShown) && <ExecutionTaskSidebar />}
     </>
   );

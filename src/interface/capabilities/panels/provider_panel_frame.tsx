@@ -4,7 +4,9 @@ import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provide
 import { getDocumentTheme } from '../../design/document_theme';
 import { LoadingLine } from '../../design/loading_line';
 import { formatErrorMessage } from '../../design/notify';
+import { usePageTurn } from '../../resources/page_turns';
 import { ScriptedFrame } from '../../resources/scripted_frame';
+import { PausedPage } from '../../rich_content/renderers/paused_page';
 import { sealExtensionDocument } from '../../rich_content/renderers/sealed_document';
 import { useCapabilityTexts } from '../capability_texts';
 import { attachPanelPort } from './panel_port';
@@ -67,6 +69,7 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
     return loaded.html === '' ? texts.panelEmpty : null;
   }
   const problem = describeProblem();
+  const turn = usePageTurn('sealed', true, true);
   const html = !problem && loaded && 'html' in loaded ? loaded.html : null;
   return (
     <div data-testid="driver-panel-host" data-panel-entry={entry} className="flex flex-col gap-item-gap">
@@ -79,7 +82,8 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
         </div>
       )}
       {!problem && html === null && <LoadingLine>{texts.panelLoading}</LoadingLine>}
-      {html !== null && (
+      {html !== null && !turn.mayShow && <PausedPage onShow={turn.takeTurn} />}
+      {html !== null && turn.mayShow && (
         <ScriptedFrame
           title={texts.panelTitle}
           data-testid="driver-panel-frame"

@@ -9,8 +9,6 @@ interface SideDrawerProps {
   widths: { usual: number; least: number; most: number; collapse: number };
   label: string;
   testid: string;
-  /** Closed, it only goes out of sight: what is in it goes on. */
-  isOpen?: boolean;
   /** As wide as the window allows, whatever width the user has given it. */
   isMaximized?: boolean;
   header: ReactNode;
@@ -24,7 +22,6 @@ export function SideDrawer({
   widths,
   label,
   testid,
-  isOpen = true,
   isMaximized = false,
   header,
   children,
@@ -32,16 +29,14 @@ export function SideDrawer({
 }: SideDrawerProps) {
   const width = usePanelWidth(panelId, widths.usual);
   useEffect(() => {
-    if (!isOpen) return;
     const opener = findOpener();
     return () => returnFocusTo(opener);
-  }, [isOpen]);
+  }, []);
   return (
     <aside
       className="side-drawer"
       data-testid={testid}
       data-maximized={isMaximized}
-      inert={!isOpen}
       aria-label={label}
       style={isMaximized ? undefined : { width }}
     >

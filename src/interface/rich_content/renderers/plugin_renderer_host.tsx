@@ -14,7 +14,7 @@ import './renderers.css';
 interface PluginRendererHostProps {
   target: RendererTarget;
   placement: RendererPlacement;
-  /** Whether it can be seen: the window has one browser for all its pages of the web. */
+  /** Whether it can be seen: not all pages may run at once. */
   isShown?: boolean;
   /** The only one in which its page may speak; inside a conversation it is that one. */
   conversation?: string;
@@ -50,6 +50,12 @@ export default function PluginRendererHost({
   return renderer.surface === 'native-webview' ? (
     <WebPageView key={key} {...view} isShown={isShown} />
   ) : (
-    <SandboxFrame key={key} {...view} onSendMessage={onSendMessage} onTitleChange={onTitleChange} />
+    <SandboxFrame
+      key={key}
+      {...view}
+      isShown={isShown}
+      onSendMessage={onSendMessage}
+      onTitleChange={onTitleChange}
+    />
   );
 }

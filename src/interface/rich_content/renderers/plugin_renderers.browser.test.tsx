@@ -7,8 +7,8 @@ import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setRendererCatalog } from '../../stores/renderer_catalog';
 import { activeLocale } from '../../texts/active_locale';
+import { sidePanels } from '../side_panels';
 import PluginRendererHost from './plugin_renderer_host';
-import PluginTabDrawer from './plugin_tab_drawer';
 import { pluginTabs } from './plugin_tabs';
 
 /** Frames take their time on a busy machine. */
@@ -157,9 +157,9 @@ test('a renderer reaches neither the network nor the page around it nor any stor
   await eventually(() => expect(reports).toEqual([['control']]));
 });
 
-test('tabs keep their renderers alive, out of sight too, and work by keyboard', async () => {
+test('tabs keep their renderers alive until the drawer closes, and work by keyboard', async () => {
   scripts['md.html'] = `function run({ init }) { report('start ' + init.target.path); }`;
-  root.render(<PluginTabDrawer />);
+  root.render(<sidePanels.Drawers />);
   for (const path of ['a.md', 'b.md', 'c.md']) pluginTabs.openTab({ path, projectId: 'p1' });
   const tab = (name: string) => page.getByRole('tab', { name });
   await eventually(() => expect(reports).toHaveLength(3));
@@ -175,8 +175,9 @@ test('tabs keep their renderers alive, out of sight too, and work by keyboard', 
   await userEvent.keyboard('{Delete}');
   await expect.element(tab('b.md')).toHaveFocus();
   await page.getByTestId('plugin-drawer-close').click();
-  await expect.element(page.getByTestId('plugin-tab-drawer')).not.toBeVisible();
+  await expect.element(page.getByTestId('plugin-tab-drawer')).not.toBeInTheDocument();
   pluginTabs.openTab({ path: 'c.md', projectId: 'p1' });
   await expect.element(tab('c.md')).toHaveAttribute('aria-selected', 'true');
-  expect(reports).toEqual(['start a.md', 'start b.md', 'start c.md']);
+  const begun = ['start a.md', 'start b.md', 'start c.md'];
+  await eventually(() => expect(reports.toSorted()).toEqual([...begun, ...begun.slice(1)].toSorted()));
 });

@@ -159,15 +159,13 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
 export default function PluginTabDrawer() {
   const inLocale = useInLocale();
   const state = useStore(pluginTabs.state);
-  const { tabs, activeTabId, open, maximized } = state;
-  if (tabs.length === 0) return null;
+  const { tabs, activeTabId, maximized } = state;
   return (
     <SideDrawer
       panelId="project-group-drawer"
       widths={WIDTHS}
       label={inLocale({ zh: '插件工作区抽屉', en: 'Extensions' })}
       testid="plugin-tab-drawer"
-      isOpen={open}
       isMaximized={maximized}
       onClose={pluginTabs.closeDrawer}
       header={
@@ -192,7 +190,7 @@ export default function PluginTabDrawer() {
               target={tab.target}
               placement="drawer-tab"
               conversation={tab.conversation}
-              isShown={open && tab.id === activeTabId}
+              isShown={tab.id === activeTabId}
               onTitleChange={(title) => pluginTabs.updateTabTitle(tab.id, title)}
             />
           </div>

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
+import { isCorePackage } from '../../../shared/package_ids';
 import { loadPluginRendererAsset } from '../../data/window_operations';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { observeDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
+import { usePageTurn } from '../../resources/page_turns';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
@@ -11,6 +13,7 @@ import { showName } from '../../texts/visible_controls';
 import { requireConversation } from '../entities/assistant_message_sinks';
 import { speakForUser } from '../speaking/speak_for_user';
 import { followExtension, isExtensionActive } from './installed_extension';
+import { PausedPage } from './paused_page';
 import type { PluginMessage, PluginMessageSink } from './plugin_message_sinks';
 import { rendererClient } from './renderer_client';
 import { createRendererLink } from './renderer_link';
@@ -31,6 +34,7 @@ const EXTENSION_GONE = { zh: '该插件已被移除或停用。', en: 'This exte
 
 interface SandboxFrameProps extends RendererView {
   title: string;
+  isShown: boolean;
   onSendMessage: PluginMessageSink;
   onTitleChange?(title: string): void;
 }
@@ -136,7 +140,7 @@ async function sayForPage(
 }
 
 /** The page of an extension, shut off from everything but its port. */
-export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
+export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
   const inLocale = useInLocale();
   const { renderer, target, placement } = view;
   const page = useRendererPage(renderer);
@@ -191,6 +195,11 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
   useEffect(() => followExtension(pluginId, setActive), [pluginId]);
 
   const isInline = isInlinePlacement(placement);
+  // The daemon's own pages tell nobody anything.
+  const turn = usePageTurn(isCorePackage(pluginId) ? null : 'sealed', isShown, !isInline);
+  useEffect(() => {
+    if (!turn.mayShow) setLoaded(false);
+  }, [turn.mayShow]);
   if (!isActive) {
     return (
       <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-gone">
@@ -206,7 +215,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       data-renderer-id={renderer.id}
       data-placement={placement}
       data-inline={isInline || undefined}
-      style={isInline && page && 'html' in page ? { height } : undefined}
+      style={isInline && turn.mayShow && page && 'html' in page ? { height } : undefined}
     >
       {question && <OpenPageDialog title={title} question={question} onDone={() => setQuestion(null)} />}
       {!page && (
@@ -219,7 +228,8 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
           {page.error}
         </p>
       )}
-      {page && 'html' in page && (
+      {!turn.mayShow && isShown && <PausedPage onShow={turn.takeTurn} />}
+      {turn.mayShow && page && 'html' in page && (
         <ScriptedFrame
           ref={frame}
           title={title}

@@ -11,8 +11,10 @@ import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { formatErrorMessage, toastError } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
+import { usePageTurn } from '../../resources/page_turns';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { useInLocale } from '../../texts/bilingual_text';
+import { PausedPage } from './paused_page';
 import { readRendererResource } from './renderer_client';
 import type { RendererView } from './renderer_protocol';
 import { createWebTab, type WebTab } from './web_tab';
@@ -39,10 +41,11 @@ interface LocalPageProps {
   /** A file of the same project in place of the target's own. */
   path?: string;
   title: string;
+  isShown: boolean;
 }
 
 /** A page from the project's files. Its scripts run, but without an origin and without a way to the application. */
-function LocalPage({ target, path, title }: LocalPageProps) {
+function LocalPage({ target, path, title, isShown }: LocalPageProps) {
   const inLocale = useInLocale();
   const [page, setPage] = useState<LoadedPage | null>(null);
   // Whoever opens it again brings another target: the file may have changed.
@@ -60,6 +63,8 @@ function LocalPage({ target, path, title }: LocalPageProps) {
     };
   }, [path, target]);
 
+  const turn = usePageTurn('open', isShown, true);
+  if (!turn.mayShow) return isShown && <PausedPage onShow={turn.takeTurn} />;
   if (!page) {
     return (
       <p className="plugin-renderer-note" role="status">
@@ -171,7 +176,7 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
     if (isWeb) return <WebPage tab={tab} address={address} isShown={isShown} />;
     if (address !== '' || typeof target.content === 'string') {
       const path = address === ownAddress ? undefined : address;
-      return <LocalPage key={reads} target={target} path={path} title={title} />;
+      return <LocalPage key={reads} target={target} path={path} title={title} isShown={isShown} />;
     }
     return (
       <p className="plugin-renderer-note">

@@ -96,8 +96,8 @@ export function browserArguments(settings: BrowserSettings): string[] {
     `--class=${settings.applicationName}`,
     // The interface's pages are files, and module scripts load from files only with this.
     '--allow-file-access-from-files',
-    // Date fields follow the language of the interface.
-    '--enable-features=LangAttributeAwareFormControlUI',
+    // Date fields follow the language of the interface, and frames can be forbidden to take the focus.
+    '--enable-features=LangAttributeAwareFormControlUI,BlockingFocusWithoutUserActivation',
     '--disable-extensions',
     ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
     windowArgument(settings),

@@ -21,6 +21,8 @@ interface WatchSetup {
   bindingName: string;
   /** The set of keys that belong to the menu; the host fills it. */
   keysName: string;
+  /** Fired on the element of a frame that has the focus without a press in it. */
+  focusEventName: string;
 }
 
 interface PageEvent {
@@ -34,6 +36,8 @@ interface PageEvent {
   shiftKey: boolean;
   key: string;
   code: string;
+  source?: unknown;
+  data?: unknown;
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
 }
 
@@ -48,7 +52,12 @@ interface NavigateEvent {
 interface PageGlobals {
   window: unknown;
   top: unknown;
+  parent: { postMessage(message: string, origin: string): void };
+  Event: new (name: string) => object;
   document: {
+    querySelectorAll(
+      selector: 'iframe',
+    ): Iterable<{ contentWindow: unknown; dispatchEvent(event: object): void }>;
     hasFocus(): boolean;
     visibilityState: string;
     addEventListener(name: string, listener: () => void): void;
@@ -123,7 +132,25 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
   };
 
+  // Only the frame itself can tell who gave it the focus, and its page must not speak for it: what the two watches say
+  // to each other no page can know.
+  let isPressed = false;
+  const notePress = ({ isTrusted }: PageEvent) => {
+    isPressed ||= isTrusted;
+  };
+  const noteFocus = () => {
+    if (!isPressed && page.parent === page.top) page.parent.postMessage(setup.bindingName, '*');
+  };
+  const noteBlur = () => {
+    isPressed = false;
+  };
+
   const listen = () => {
+    if (!isTopFrame) {
+      page.addEventListener('pointerdown', notePress);
+      page.addEventListener('focus', noteFocus);
+      page.addEventListener('blur', noteBlur);
+    }
     page.addEventListener('keydown', takeKeys);
     page.addEventListener('click', followLink);
     page.addEventListener('auxclick', followLink);
@@ -134,6 +161,12 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   new page.MutationObserver(listen).observe(page.document, { childList: true });
 
   if (!isTopFrame) return;
+
+  page.addEventListener('message', ({ source, data }) => {
+    if (data !== setup.bindingName) return;
+    for (const frame of page.document.querySelectorAll('iframe'))
+      if (frame.contentWindow === source) frame.dispatchEvent(new page.Event(setup.focusEventName));
+  });
 
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
+import { UNASKED_FOCUS_EVENT } from '../../../shared/scripted_frame';
 import { Emitter } from '../../signal';
 import { buildWatchScript, type WatchReport, type WindowView } from './page_watch';
 
@@ -35,7 +36,11 @@ export class PageWatcher {
     await Promise.all([
       session.send('Runtime.addBinding', { name: bindingName, executionContextName: WORLD_NAME }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: buildWatchScript({ bindingName, keysName: KEYS_NAME }),
+        source: buildWatchScript({
+          bindingName,
+          keysName: KEYS_NAME,
+          focusEventName: UNASKED_FOCUS_EVENT,
+        }),
         worldName: WORLD_NAME,
       }),
     ]);
