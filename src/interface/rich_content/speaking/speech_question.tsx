@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { useRef } from 'react';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { useInLocale } from '../../texts/bilingual_text';
+import { foldBlankLines, showControls } from '../../texts/visible_controls';
 import { speaking } from './speak_for_user';
 
 /** Asks before anything but the user says something in the user's name. */
@@ -19,6 +20,7 @@ export function SpeechQuestion() {
         en: 'You didn’t write it. It goes into this conversation as your message, and an @ in it can attach a file.',
       })}
       action={inLocale({ zh: '发送', en: 'Send' })}
+      isUncalled
       isDestructive={false}
       testids={{ dialog: 'speech-question', confirm: 'speech-send', cancel: 'speech-refuse' }}
       onConfirm={() => asked?.answer(true)}
@@ -30,7 +32,7 @@ export function SpeechQuestion() {
         data-testid="speech-text"
         className="max-h-empty select-text overflow-y-auto whitespace-pre-wrap break-words rounded-md border border-border-subtle p-card-pad-sm text-sm"
       >
-        {last.current?.text}
+        {foldBlankLines(showControls(last.current?.text ?? ''))}
       </p>
     </ConfirmDialog>
   );
