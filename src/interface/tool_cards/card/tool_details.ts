@@ -11,6 +11,7 @@ import {
 } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { redactArguments } from '../../stores/secret_redaction';
+import { foldBlankLines } from '../../texts/visible_controls';
 import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
 import { isBusyCall } from './call_execution';
 import { getToolCallFacts } from './tool_call_facts';
@@ -63,5 +64,6 @@ function readInput(part: ToolUiPart, isFolded: boolean): ToolDetails['input'] {
   const { command } = recordOf(input);
   const isCommand = !isFolded && getToolCallFacts(part).category === 'shell' && isNonBlankText(command);
   const text = isRecord(input) ? argumentsText(input) : input;
-  return { ...formatToolValue(isCommand ? command : text), isFolded };
+  const shown = isCommand ? command : text;
+  return { ...formatToolValue(typeof shown === 'string' ? foldBlankLines(shown) : shown), isFolded };
 }
