@@ -8,6 +8,7 @@ import type { FeedbackStore } from '../feedback/feedback_store';
 import { listModels } from '../models/model_catalog';
 import type { ProjectStore } from '../projects/project_store';
 import type { ProviderStore } from '../providers/provider_store';
+import { currentNameOf } from '../providers/scripted_models';
 import type { MethodTable } from '../wire/method_table';
 import {
   type ContextParts,
@@ -51,8 +52,9 @@ function sharedContextWindow(daemon: Parts, calls: readonly UsageSum[]): number 
     ]),
   );
   const windowOf = ({ providerName, modelId }: Pick<ModelCall, 'providerName' | 'modelId'>) =>
-    models.find((model) => model.providerInstanceId === providerName && model.modelId === modelId)
-      ?.maxContextTokens;
+    models.find(
+      (model) => model.providerInstanceId === currentNameOf(providerName) && model.modelId === modelId,
+    )?.maxContextTokens;
   const windows = new Set([...called.values()].map(windowOf));
   return windows.size === 1 ? [...windows][0] : undefined;
 }
