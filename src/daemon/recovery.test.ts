@@ -1,11 +1,22 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { listOf, recordOf } from '../shared/api/json_record';
+import { listOf, recordOf, recordsOf } from '../shared/api/json_record';
 import { DaemonClient } from './testing/daemon_client';
-import { startDaemon } from './testing/start_daemon';
+import { canMountDisks, startDaemon } from './testing/start_daemon';
 
 const bundles = '/api/v1/extensions/bundles';
 const newFolder = () => mkdtempSync(join(tmpdir(), 'tessarin-daemon-'));
@@ -163,4 +174,54 @@ test('tells what failed before it died, and what failed with it', async () => {
     { frozen: true, frozenReason: 'turn_failed' },
   ]);
   await second.stop();
+});
+
+test.runIf(canMountDisks())('refuses what a full disk can’t take, and keeps all the rest', async () => {
+  const daemon = await startDaemon({ diskSize: '4m' });
+  const disk = `/proc/${daemon.pid}/root${daemon.dataDir}`;
+  const client = new DaemonClient(daemon);
+  const session = await client.call('CreateSession', { projectId: '__assistant__' });
+  const say = async (userPrompt: string) => {
+    for await (const _event of client.stream('StreamChat', { ...session, requestId: 'r', userPrompt })) {
+      // To its end.
+    }
+  };
+  const asked = async (from = client) => {
+    const { messages } = await from.call('GetSessionHistory', session);
+    return recordsOf(messages).flatMap(({ role, content }) => (role === 'user' ? content : []));
+  };
+  const long = `plan ${'x'.repeat(30_000)}`;
+  for (const text of [long, 'plan 1']) await say(text);
+
+  const filler = openSync(join(disk, 'filler'), 'w');
+  for (let size = 2 ** 20; size >= 1; size = Math.floor(size / 2)) {
+    try {
+      for (;;) writeSync(filler, Buffer.alloc(size));
+    } catch {
+      // Full, but for less than that.
+    }
+  }
+  closeSync(filler);
+  // There may be room for a line or two in what is taken already.
+  const kept = [long, 'plan 1'];
+  for (let count = 0; count < 3; count += 1) {
+    const text = `plan ${'y'.repeat(3000)}`;
+    const isKept = await say(text).then(
+      () => true,
+      () => false,
+    );
+    if (isKept) kept.push(text);
+  }
+  expect(kept.length).toBeLessThan(5);
+  expect(await asked()).toEqual(kept);
+  const crashed = newFolder();
+  cpSync(disk, crashed, { recursive: true, filter: (path) => !path.endsWith('filler') });
+
+  rmSync(join(disk, 'filler'));
+  await say('plan 2');
+  expect(await asked()).toEqual([...kept, 'plan 2']);
+  await daemon.kill();
+  const next = await startDaemon({ dataDir: crashed });
+  expect(await asked(new DaemonClient(next))).toEqual(kept);
+  await next.stop();
 });

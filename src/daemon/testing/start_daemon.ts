@@ -7,11 +7,12 @@
  *
  * It works in a temporary data directory, which a later run clears away; `startDaemon({ dataDir })` starts
  * another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
+ * `startDaemon({ diskSize })` gives it a small disk that ends with it, where `canMountDisks()`.
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
 
-import { execFile, spawn } from 'node:child_process';
+import { execFile, spawn, spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
@@ -58,11 +59,34 @@ function temporaryDataDir(): string {
   return mkdtempSync(join(tmpdir(), FOLDER_PREFIX));
 }
 
+/** Runs a program that alone sees a disk of its own in a folder. */
+const onDisk = (folder: string, size: string): string[] => [
+  'unshare',
+  '-Urm',
+  'sh',
+  '-c',
+  `mount -t tmpfs -o size=${size} tmpfs "$0" && exec "$@"`,
+  folder,
+];
+
+export function canMountDisks(): boolean {
+  const [program = '', ...rest] = onDisk(tmpdir(), '1m');
+  return process.platform === 'linux' && spawnSync(program, [...rest, 'true']).status === 0;
+}
+
+interface DaemonOptions {
+  dataDir?: string;
+  /** As `mount` takes it. The test finds the disk in `/proc/PID/root`. */
+  diskSize?: string;
+}
+
 /** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
-export async function startDaemon(options: { dataDir?: string } = {}): Promise<TestDaemon> {
+export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaemon> {
   const dataDir = options.dataDir ?? temporaryDataDir();
   const token = randomBytes(32).toString('hex');
-  const child = spawn(process.execPath, [await bundleDaemon()], {
+  const disk = options.diskSize ? onDisk(dataDir, options.diskSize) : [];
+  const [program = '', ...rest] = [...disk, process.execPath, await bundleDaemon()];
+  const child = spawn(program, rest, {
     // What it creates first is in the system's language, which must not depend on the machine.
     env: {
       ...process.env,
