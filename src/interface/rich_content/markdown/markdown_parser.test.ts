@@ -127,6 +127,12 @@ test.each([
     'a:\n  - b\n\n1. c\n\n     d',
     '{a:break()  - b}list(1, true, [{"children":[{"type":"paragraph","hasResource":false,"children":["c"]},{"type":"paragraph","hasResource":false,"children":["  ","d"]}]}])',
   ],
+  ['Buy these\n  - a\n  - b', '{Buy these}list(null, [{"children":["a"]},{"children":["b"]}])'],
+  [
+    '- a\n     goes on\n     here',
+    'list(null, [{"children":["a",{"type":"break"},"goes on",{"type":"break"},"here"]}])',
+  ],
+  ['$$\na\n  <b>\n$$', 'math(a\n  <b>, true)'],
   ['[1]: http://a.b\nSum\n---', '{[1]: link(http://a.b, http://a.b)[http://a.b]break()Sum}rule()'],
 ])('leaves %j as it was typed', (source, tree) => {
   expect(show(parseMarkdown(source, {}, 'typed').nodes)).toBe(tree);

@@ -131,7 +131,7 @@ function toNode(token: Token): MarkdownNodes {
     case 'text':
       return token.tokens ? toNodes(token.tokens) : splitText(token.text);
     case 'escape':
-      return [token.text];
+      return [token.text.replaceAll(AS_TYPED, '')];
     case 'br':
       return [{ type: 'break' }];
     case 'hr':
@@ -183,7 +183,9 @@ function toNode(token: Token): MarkdownNodes {
       return [{ type: 'alert', alertKind: token.alertType, children: toNodes(token.tokens) }];
     case 'blockMath':
     case 'inlineMath':
-      return [{ type: 'math', text: token.text, isDisplay: token.type === 'blockMath' }];
+      return [
+        { type: 'math', text: token.text.replaceAll(AS_TYPED, ''), isDisplay: token.type === 'blockMath' },
+      ];
     case 'unfurlRef':
       return [linkNode(token.href, token.text, token.title)];
     case 'footnoteRef':

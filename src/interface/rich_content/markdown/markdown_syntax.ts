@@ -272,6 +272,8 @@ function isSentenceWithTag(source: string, writing: Writing): boolean {
   );
 }
 
+const nothing = () => undefined;
+
 function createOptions(writing: Writing) {
   const isTyped = writing === 'typed';
   const known = isTyped
@@ -284,7 +286,7 @@ function createOptions(writing: Writing) {
     tokenizer: {
       url: (source) => (isNoMail(source) ? undefined : false),
       html: (source) => (isTyped || isSentenceWithTag(source, writing) ? undefined : false),
-      ...(isTyped && { code: () => undefined, def: () => undefined, lheading: () => undefined }),
+      ...(isTyped && { code: nothing, def: nothing, lheading: nothing, tag: nothing }),
     },
   }).defaults;
 }
