@@ -1,4 +1,5 @@
 import type { ModelIdentity } from '../../shared/api/model_records';
+import { HOUR_MS } from '../../shared/durations';
 import type { ServiceCall } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
@@ -90,7 +91,7 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
   private readonly manners = new Map<string, Manners>();
-  /** When the services were asked how much room their models have; never again where they don't tell. */
+  /** When the services were asked how much room their models have. */
   private readonly askedAt = new Map<string, number>();
 
   constructor(private readonly providers: ProviderStore) {}
@@ -111,7 +112,8 @@ export class ServiceCalls {
     const service = openServiceFetch(provider.proxy ?? null);
     const asking = askWindow(service.fetch, provider, model.modelId, { isWanted, signal });
     const tokens = await asking.finally(service.close);
-    if (tokens === null) this.askedAt.set(name, Number.POSITIVE_INFINITY);
+    // Another service may stand there by then.
+    if (tokens === null) this.askedAt.set(name, performance.now() + HOUR_MS);
     else if (tokens !== undefined) this.providers.windows.noteTold(model, tokens);
   }
 
@@ -237,6 +239,8 @@ export class ServiceCalls {
           readsDocuments: true,
           calls: calls || first.calls,
           takesFunctions: takesFunctions || misses > 0,
+          // It may let the model write more by now.
+          mostOutputTokens: reply.shortfall === 'limit' ? null : manners.mostOutputTokens,
         };
         this.manners.set(id, { ...manners, ...usual, opening: reply.opening });
         const answer = signAnswer(reply.messages, maker);

@@ -35,7 +35,7 @@ import { openServiceFetch, type ServiceFetch } from './service_fetch';
 import { plainReason, reasonIn } from './service_reason';
 import { ThoughtFinder } from './thought_finder';
 import { tidyChunks } from './tidy_chunks';
-import { SERVICE_NAME } from './tunings';
+import { SERVICE_NAME, type Tuning } from './tunings';
 
 /*
  * The client library and all that it brings are loaded with this file: the daemon imports it with the first
@@ -108,8 +108,16 @@ function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
   };
 }
 
+/** Leaves a model that may write little the half of it for its answer. */
+function limitThoughts({ tuning, mostOutputTokens }: ModelRequest): Tuning {
+  const { budgetTokens } = recordOf(tuning.anthropic?.thinking);
+  const most = Math.floor((mostOutputTokens ?? Number.POSITIVE_INFINITY) / 2);
+  if (typeof budgetTokens !== 'number' || budgetTokens <= most) return tuning;
+  return { anthropic: { ...tuning.anthropic, thinking: { type: 'enabled', budgetTokens: most } } };
+}
+
 /** Nothing but the library's own limit for models that it doesn't know would hold where the service says nothing. */
-function limitOutput({ tuning, mostOutputTokens }: ModelRequest): number | undefined {
+function limitOutput({ mostOutputTokens }: ModelRequest, tuning: Tuning): number | undefined {
   if (mostOutputTokens === null) return undefined;
   // The library adds what the model may think.
   const { budgetTokens } = recordOf(tuning.anthropic?.thinking);
@@ -154,6 +162,7 @@ function shortfallOf(reason: FinishReason, rawReason: string | undefined): Short
 /** Asks a model and passes its words on as they come. Fails only when it is stopped. */
 export async function askModel(request: ModelRequest, hear: HearPiece): Promise<ModelReply> {
   const { address, signal, protocol } = request;
+  const tuning = limitThoughts(request);
   const service = openServiceFetch(address.proxy);
   const calls: FunctionCall[] = [];
   const thoughts = new ThoughtFinder(request.opening);
@@ -184,8 +193,8 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       system: request.instructions || undefined,
       messages: [...request.messages],
       tools: offerTools(request),
-      providerOptions: request.tuning,
-      maxOutputTokens: limitOutput(request),
+      providerOptions: tuning,
+      maxOutputTokens: limitOutput(request, tuning),
       maxRetries: request.retries,
       abortSignal: signal,
       // The library would write failures, with the whole request, into the daemon's log.

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '../../shared/durations';
 import { ModelWindows } from './model_windows';
 import { type CatalogModel, scriptedModels } from './scripted_models';
 
-const HOUR_MS = 60 * 60_000;
 const model: CatalogModel = { ...scriptedModels[0], maxContextTokens: 32_000, windowGuess: 'nearby' };
 
 test('a refused size holds until the service tells a larger one, or for an hour', () => {

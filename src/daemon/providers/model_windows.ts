@@ -1,10 +1,11 @@
+import { HOUR_MS } from '../../shared/durations';
 import type { CatalogModel } from './scripted_models';
 
 /** No more than this part of the window is kept free for the answer. */
 const OUTPUT_SHARE = 0.25;
 
 /** Whoever runs a model may have given it more room by then. */
-const REFUSAL_HOLDS_MS = 60 * 60_000;
+const REFUSAL_HOLDS_MS = HOUR_MS;
 
 /** How much of a window is for the conversation and how much of it is kept free for the answer. */
 export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) => ({
