@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import { HOUR_MS, MINUTE_MS } from '../../shared/durations';
+import { startOfHour } from '../../shared/start_of_hour';
 import { sum } from '../../shared/sum';
 import { inSystemLanguage } from '../common/language';
 import { optionalNumber, optionalText } from '../common/request_fields';
@@ -167,12 +167,6 @@ const listChoices = (
     ...selectPeriod(daemon.usage.all, query).map((call) => call[name]),
     optionalText(query, name) ?? '',
   ]).filter((value) => value !== '');
-
-/** Of the clock on the wall: in some time zones it strikes at half past or at a quarter. */
-function startOfHour(unixMs: number): number {
-  const pastHour = (unixMs - new Date(unixMs).getTimezoneOffset() * MINUTE_MS) % HOUR_MS;
-  return unixMs - pastHour;
-}
 
 const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 

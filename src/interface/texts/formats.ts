@@ -62,6 +62,8 @@ function createFormats(locale: AppLocale) {
     /** The same with seconds, for what happens often. */
     formatCallTime: (unixMs: Figure): string =>
       unixMs && isTime(unixMs) ? callTime.format(unixMs) : NO_FIGURE,
+    formatCallSpan: (fromUnixMs: number, toUnixMs: number): string =>
+      isTime(fromUnixMs) && isTime(toUnixMs) ? callTime.formatRange(fromUnixMs, toUnixMs) : NO_FIGURE,
     formatMonthDay: (unixMs: number): string => (isTime(unixMs) ? monthDay.format(unixMs) : NO_FIGURE),
     formatClock: (unixMs: number): string => (isTime(unixMs) ? clock.format(unixMs) : NO_FIGURE),
   };

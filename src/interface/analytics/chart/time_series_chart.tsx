@@ -97,8 +97,9 @@ function Readout({
   hover: Hover;
   props: TimeSeriesChartProps;
 }) {
-  const { formatDecimal, formatCallTime } = useFormats();
-  const { plot, drawn, xOf } = drawing;
+  const { formatDecimal, formatCallSpan } = useFormats();
+  const { plot, drawn, slots, xOf } = drawing;
+  const start = props.range.fromUnixMs + slot * slots.lengthMs;
   const shown = drawn.flatMap(({ series, points }) => {
     const point = points.find((candidate) => candidate.slot === slot);
     return point ? { series, point } : [];
@@ -114,7 +115,7 @@ function Readout({
         translate: isOnLeft ? '-100%' : undefined,
       }}
     >
-      <span className="text-muted-foreground">{formatCallTime(shown[0]?.point.atUnixMs)}</span>
+      <span className="text-muted-foreground">{formatCallSpan(start, start + slots.lengthMs)}</span>
       {shown.map(({ series, point }) => (
         <span key={series.name} className="flex items-center gap-control-tight whitespace-nowrap">
           <i className="size-card-pad-sm rounded-xs" style={{ background: colorOf(series.colorToken) }} />

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { HOUR_MS } from '../../../shared/durations';
 import { formatsOf } from '../../texts/formats';
 import { type RangePreset, resolveRangeWindow } from '../query/time_ranges';
@@ -32,8 +32,8 @@ test.each([
   ['6h', 12],
   ['24h', 25],
   ['today', 24],
-  ['7d', 28],
-  ['30d', 30],
+  ['7d', 29],
+  ['30d', 31],
 ] as const)('%s has %i bars', (range, count) => {
   expect(barsOf(range)).toHaveLength(count);
 });
@@ -65,9 +65,43 @@ test('ends today at midnight, and before six o’clock at the next hour', () => 
   const endsOf = (time: number) =>
     labelTimeAxis(formats, barsOf('today', {}, time), 'today', 900).at(-1)?.text;
   expect([endsOf(now), endsOf(early)]).toEqual(['24:00', '06:00']);
-  const [bar] = barsOf('30d');
-  expect(bar && formatBucketSpan(formats, bar, '30d', 'whole day')).toBe('04/20 whole day');
 });
+
+test('bars of days hold what was used between two midnights, and say which', () => {
+  const day = (count: number) => new Date(2026, 4, 20 - count).getTime();
+  const points = [
+    { hourUnixMs: day(100) + HOUR_MS, tokenTotal: 1 },
+    { hourUnixMs: day(1) + 23 * HOUR_MS, tokenTotal: 2 },
+    { hourUnixMs: day(0) + HOUR_MS, tokenTotal: 4 },
+  ];
+  const latestOf = (range: RangePreset) =>
+    barsOf(range, { points })
+      .slice(-2)
+      .map((bar) => [formatBucketSpan(formatsOf('en-US'), bar, range, 'whole day'), bar.total]);
+  expect(latestOf('30d')).toEqual([
+    ['05/19 whole day', 2],
+    ['05/20 00:00–14:30', 4],
+  ]);
+  expect(latestOf('all')).toEqual([
+    ['05/16–05/19', 2],
+    ['05/20 00:00–14:30', 4],
+  ]);
+});
+
+test.each(['Asia/Kolkata', 'Asia/Kathmandu', 'America/St_Johns'])(
+  'an hour begins with the clock in %s',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    const time = new Date(2026, 4, 20, 5, 20).getTime();
+    const points = [{ hourUnixMs: new Date(2026, 4, 20, 4).getTime(), tokenTotal: 7 }];
+    const bars = barsOf('today', { points }, time);
+    const used = bars.filter(({ total }) => total > 0);
+    expect(used.map(({ start, end }) => [start, end].map((edge) => new Date(edge).getMinutes()))).toEqual([
+      [0, 0],
+    ]);
+    vi.unstubAllEnvs();
+  },
+);
 
 test('lists each model once, with its share', () => {
   expect(legend).toMatchObject([

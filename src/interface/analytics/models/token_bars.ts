@@ -1,5 +1,6 @@
 import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared/api/usage_records';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/durations';
+import { startOfHour } from '../../../shared/start_of_hour';
 import { sum } from '../../../shared/sum';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import type { Formats } from '../../texts/formats';
@@ -7,7 +8,6 @@ import type { RangePreset } from '../query/time_ranges';
 
 const SERIES_COLORS = 6;
 
-const floorToHour = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_MS;
 const midnightOf = (unixMs: number): number => new Date(unixMs).setHours(0, 0, 0, 0);
 
 export interface ModelTokens {
@@ -72,8 +72,8 @@ function tokenChartWindow({ range, window, now, recentCalls, points }: TokenBars
   const isEarlyMorning = range === 'today' && fromUnixMs < midnightOf(now);
   if (range !== '24h' && !isEarlyMorning) return window;
   return {
-    fromUnixMs: floorToHour(fromUnixMs),
-    toUnixMs: isEarlyMorning ? Math.min(toUnixMs, Math.ceil(now / HOUR_MS) * HOUR_MS) : toUnixMs,
+    fromUnixMs: startOfHour(fromUnixMs),
+    toUnixMs: isEarlyMorning ? Math.min(toUnixMs, startOfHour(now - 1) + HOUR_MS) : toUnixMs,
   };
 }
 
@@ -88,10 +88,20 @@ const barLengths: Readonly<Partial<Record<RangePreset, number>>> = {
 
 function tokenBarBucketMs(range: RangePreset, { fromUnixMs, toUnixMs }: UsageWindow): number {
   const length = Math.max(MINUTE_MS, toUnixMs - fromUnixMs);
-  if (range !== 'custom') return barLengths[range] ?? Math.max(DAY_MS, length / 30);
+  if (range !== 'custom') return barLengths[range] ?? Math.ceil(length / (30 * DAY_MS)) * DAY_MS;
   if (length <= 2 * HOUR_MS) return 5 * MINUTE_MS;
   if (length <= 12 * HOUR_MS) return 30 * MINUTE_MS;
   return length <= 48 * HOUR_MS ? HOUR_MS : DAY_MS;
+}
+
+/** Bars of hours and days end when the clock on the wall says so: the first and the last one may be shorter. */
+function endOfBar(start: number, barMs: number): number {
+  if (barMs < HOUR_MS) return start + barMs;
+  const date = new Date(start);
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
+  if (barMs >= DAY_MS) return new Date(year, month, day + barMs / DAY_MS).getTime();
+  const hours = barMs / HOUR_MS;
+  return new Date(year, month, day, (Math.floor(date.getHours() / hours) + 1) * hours).getTime();
 }
 
 /**
@@ -113,22 +123,22 @@ export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
   const tokensOf = ({ tokenTotal = 0 }: RecentModelCall) => Math.max(0, tokenTotal);
   const recordedWithin = (start: number, end: number) =>
     sum(
-      points
-        .filter(({ hourUnixMs }) => hourUnixMs >= start && hourUnixMs < end)
-        .map(({ tokenTotal }) => tokenTotal),
+      points.map(({ hourUnixMs, tokenTotal }) => (hourUnixMs >= start && hourUnixMs < end ? tokenTotal : 0)),
     );
 
   /** What the hourly records know of a bar beyond its calls. */
   function unattributedWithin(start: number, end: number): number {
     const isWithinHour = barMs < HOUR_MS;
-    const [from, to] = isWithinHour ? [floorToHour(start), floorToHour(start) + HOUR_MS] : [start, end];
+    // The first bar may begin within an hour.
+    const from = startOfHour(start);
+    const to = isWithinHour ? from + HOUR_MS : end;
     const unattributed = recordedWithin(from, to) - sum(callsWithin(from, to).map(tokensOf));
     return Math.max(0, unattributed) * (isWithinHour ? (end - start) / HOUR_MS : 1);
   }
 
   const bars: TokenBar[] = [];
-  for (let start = fromUnixMs; start < toUnixMs; start += barMs) {
-    const end = Math.min(start + barMs, toUnixMs);
+  for (let start = fromUnixMs, end = start; start < toUnixMs; start = end) {
+    end = Math.min(endOfBar(start, barMs), toUnixMs);
     const tokens = new Map<string, number>();
     const add = (modelId: string, count: number) => tokens.set(modelId, (tokens.get(modelId) ?? 0) + count);
     for (const call of callsWithin(start, end)) add(call.modelId || '—', tokensOf(call));
@@ -174,8 +184,11 @@ export function formatBucketSpan(
   range: RangePreset,
   wholeDay: string,
 ): string {
-  const date = formats.formatMonthDay(start);
-  if (!clockRanges.includes(range) && end - start >= DAY_MS) return `${date} ${wholeDay}`;
+  const [date, lastDate] = [formats.formatMonthDay(start), formats.formatMonthDay(end - 1)];
+  if (date !== lastDate && end - start >= DAY_MS && !clockRanges.includes(range))
+    return `${date}–${lastDate}`;
+  const isWholeDay = start === midnightOf(start) && end === midnightOf(end);
+  if (isWholeDay && !clockRanges.includes(range)) return `${date} ${wholeDay}`;
   return `${date} ${formats.formatClock(start)}–${formatEnd(formats, end, range)}`;
 }
 
