@@ -20,6 +20,16 @@ export function completeAddress(typed: string, [near, far] = ['http', 'https']):
 /** The same for a proxy, which speaks plain HTTP wherever it is, unless its address says otherwise. */
 export const completeProxyAddress = (typed: string): string => completeAddress(typed, ['http', 'http']);
 
+/** An address as anybody may see it: a name and a password in it are for its server alone. */
+export function withoutLogin(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const url = new URL(address);
+  if (url.username === '' && url.password === '') return address;
+  url.username = '';
+  url.password = '';
+  return url.href;
+}
+
 const isReadable = (text: string, pattern: RegExp) =>
   text.trim() === '' || (pattern.test(text.trim()) && URL.canParse(text));
 

@@ -271,6 +271,10 @@ test('passes over what makes no sense in what it is told of a provider', async (
 
 test.each([
   [{ baseUrl: 'localhost:11434' }, 'The address must begin with http:// or https://.'],
+  [
+    { baseUrl: 'https://joe:pw@host/v1' },
+    'The address can’t hold a name or password, where others would see them. Use a key.',
+  ],
   [{ proxy: 'localhost:8080' }, 'The proxy must begin with http://, https:// or socks5://.'],
 ])('says what is wrong with %o when a provider is tested', async (changes, errorMessage) => {
   const outcome = await client.call('TestProvider', { baseUrl: service.baseUrl, ...changes });

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isProxyAddress, isServiceAddress } from '../../shared/addresses';
+import { isProxyAddress, isServiceAddress, withoutLogin } from '../../shared/addresses';
 import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
 import { isText, textOrUndefined } from '../../shared/api/json_value';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
@@ -45,6 +45,10 @@ const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => (
   name,
 });
 
+/** People write into the file, and earlier versions took a login for a part of the address, where everybody saw it. */
+const hideLogin = <Entry extends { baseUrl?: string }>(entry: Entry): Entry =>
+  entry.baseUrl ? { ...entry, baseUrl: withoutLogin(entry.baseUrl) } : entry;
+
 /** The configured providers, in the file where the client keeps them too while no daemon runs. */
 export class ProviderStore {
   private readonly path: string;
@@ -62,7 +66,7 @@ export class ProviderStore {
 
   list(): StoredProvider[] {
     const { providers } = this.readConfig();
-    return listOf(providers).filter(isProvider).map(readProvider);
+    return listOf(providers).filter(isProvider).map(readProvider).map(hideLogin);
   }
 
   find(name: string): StoredProvider | undefined {
@@ -147,6 +151,12 @@ export function findAddressFault({ baseUrl, proxy }: { baseUrl?: string; proxy?:
     return inSystemLanguage({
       zh: '服务端点须以 http:// 或 https:// 开头。',
       en: 'The address must begin with http:// or https://.',
+    });
+  }
+  if (baseUrl && withoutLogin(baseUrl) !== baseUrl) {
+    return inSystemLanguage({
+      zh: '服务端点中不能包含用户名或密码，否则会被他人看到。请使用密钥。',
+      en: 'The address can’t hold a name or password, where others would see them. Use a key.',
     });
   }
   if (!isProxyAddress(proxy)) {

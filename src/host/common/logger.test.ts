@@ -36,7 +36,7 @@ test('the host console and log events each reach the file once, errors with thei
   logger.captureConsole();
   logger.captureConsole();
 
-  output.warn('careful', { code: 7 });
+  output.warn('careful', { code: 7, url: 'https://joe:pw@a.b/c?key=1' });
   output.log('not captured');
   const selfReferring: LogDetails = {};
   selfReferring.self = selfReferring;
@@ -47,8 +47,9 @@ test('the host console and log events each reach the file once, errors with thei
 
   const errorRecord = (name: string, message: string) => ({ name, message, stack: expect.any(String) });
   const ts = expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/);
+  const args = [{ code: 7, url: 'https://a.b/c' }];
   expect(linesOf(file)).toEqual([
-    { ts, level: 'warn', source: 'host', scope: 'console', message: 'careful', args: [{ code: 7 }] },
+    { ts, level: 'warn', source: 'host', scope: 'console', message: 'careful', args },
     {
       ts,
       level: 'error',
@@ -58,7 +59,12 @@ test('the host console and log events each reach the file once, errors with thei
       nested: { failure: { ...errorRecord('Error', 'outer'), cause: errorRecord('TypeError', 'inner') } },
     },
   ]);
-  expect(print.mock.calls.map(([first]) => first)).toEqual(['careful', 'not captured', '[app] failed']);
+  const printed = print.mock.calls.map(([text]) => String(text));
+  expect(printed).toEqual([
+    "careful { code: 7, url: 'https://a.b/c' }",
+    'not captured',
+    expect.stringMatching(/^\[app\] failed \{/),
+  ]);
 });
 
 test('a full batch is written at once, a small one after its time, in order', async () => {

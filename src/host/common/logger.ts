@@ -11,7 +11,9 @@ import {
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { format } from 'node:util';
 import { plainText } from '../../shared/plain_text';
+import { withoutAddressDetails } from './proxy_credentials';
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 export type LogDetails = Record<string, unknown>;
@@ -49,10 +51,14 @@ interface PendingBatch {
 const textOf = (batch: PendingBatch) => `${batch.lines.join('\n')}\n`;
 
 /** Errors have no enumerable members, so plain JSON would show them as `{}`. */
-function replaceErrors(_key: string, value: unknown): unknown {
+function toLogged(_key: string, value: unknown): unknown {
+  if (typeof value === 'string') return withoutAddressDetails(value);
   if (!(value instanceof Error)) return value;
   return { name: value.name, message: value.message, stack: value.stack, cause: value.cause };
 }
+
+/** The console's output often ends in a log, too. */
+const toPrinted = (...values: unknown[]): string => withoutAddressDetails(format(...values));
 
 /** Collects JSON lines in memory and appends them to one file in batches. */
 export class FileLogger {
@@ -95,7 +101,7 @@ export class FileLogger {
     let line: string;
     try {
       const record = { ts: new Date().toISOString(), level, source: LOG_SOURCE, scope, message, ...details };
-      line = JSON.stringify(record, replaceErrors);
+      line = JSON.stringify(record, toLogged);
     } catch {
       return;
     }
@@ -117,7 +123,7 @@ export class FileLogger {
   logEvent(level: LogLevel, scope: string, message: string, details?: LogDetails): void {
     this.writeLine(level, scope, message, details);
     const print = this.savedPrints?.[level] ?? this.output.log;
-    print(`[${scope}] ${message}`, details ?? '');
+    print(toPrinted(`[${scope}] ${message}`, ...(details ? [details] : [])));
   }
 
   /** Completes when everything handed over so far has been appended. */
@@ -148,7 +154,7 @@ export class FileLogger {
       this.output[level] = (...values) => {
         const [first, ...rest] = values;
         this.writeLine(level, 'console', plainText(first), rest.length > 0 ? { args: rest } : undefined);
-        saved[level](...values);
+        saved[level](toPrinted(...values));
       };
     }
   }

@@ -5,7 +5,13 @@ const credentialsPattern =
 /** Hides the password in every address of the text. */
 export const redactProxyCredentials = (text: string): string => text.replace(credentialsPattern, '$1:***@');
 
-/** The same in every text of a record that is about to leave as JSON. */
+/** Leaves of every address in the text only where it leads: what else stands in it opens accounts as well. */
+export const withoutAddressDetails = (text: string): string =>
+  redactProxyCredentials(text)
+    .replace(/\b([a-z][a-z\d+.-]*:\/\/)[^\s/?#"'<>\\]*@/gi, '$1')
+    .replace(/\b((?:https?|wss?):\/\/[^\s?#"'<>\\]*)[?#][^\s"'<>\\]*/gi, '$1');
+
+/** Hides the passwords in every text of a record that is about to leave as JSON. */
 export const withoutCredentials = <Value>(value: Value): Value =>
   JSON.parse(
     JSON.stringify(value, (_name, member) =>

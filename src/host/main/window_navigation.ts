@@ -5,6 +5,7 @@ import type { WindowPort } from '../../platform/window_port';
 import { SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
+import { withoutAddressDetails } from '../common/proxy_credentials';
 import type { UrlNavigation } from '../domainservice/browser/navigation_policy';
 
 interface NavigationOptions {
@@ -102,7 +103,7 @@ export class WindowNavigation {
     }
     try {
       await this.options.openExternal(address.href);
-      console.log(`[navigation] Opened external browser for URL: ${address.href}`);
+      console.log(`[navigation] Opened external browser for URL: ${withoutAddressDetails(address.href)}`);
     } catch (error) {
       console.warn('[external-link] Failed to open external URL:', url, error);
     }

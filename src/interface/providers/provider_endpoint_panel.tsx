@@ -5,6 +5,7 @@ import {
   completeProxyAddress,
   isProxyAddress,
   isServiceAddress,
+  withoutLogin,
 } from '../../shared/addresses';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
@@ -49,7 +50,8 @@ export function ProviderEndpointPanel({
 }: ProviderEndpointPanelProps) {
   const t = useMessages();
   const texts = useProvidersTexts();
-  const endpointMark = useAddressMark(isServiceAddress(completeAddress(endpoint)));
+  const address = completeAddress(endpoint);
+  const endpointMark = useAddressMark(isServiceAddress(address) && withoutLogin(address) === address);
   const proxyMark = useAddressMark(isProxyAddress(completeProxyAddress(proxy)));
   return (
     <div className="flex flex-col gap-card-gap">

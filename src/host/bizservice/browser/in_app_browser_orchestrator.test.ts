@@ -165,21 +165,26 @@ it('opens a tab’s page again through another proxy', async () => {
   });
 });
 
-it('names each page without a title after its own address', async () => {
+it('names each page without a title after its own address, without the login in it', async () => {
   const { browser, listViews } = create();
   await browser.openTab({ url: 'https://a.org/' });
   const [view] = listViews();
   const visit = (url: string, title: string) => {
     view?.navigated.emit(url, false);
     view?.titleChanged.emit(title);
-    return browser.getState().tabs[0]?.title;
+    const [tab] = browser.getState().tabs;
+    return [tab?.url, tab?.title];
   };
   const titles = [
     visit('https://a.org/1', ''),
-    visit('https://a.org/2', ''),
+    visit('https://joe:pw@a.org/2', ''),
     visit('https://a.org/3', 'Three'),
   ];
-  expect(titles).toEqual(['https://a.org/1', 'https://a.org/2', 'Three']);
+  expect(titles).toEqual([
+    ['https://a.org/1', 'https://a.org/1'],
+    ['https://a.org/2', 'https://a.org/2'],
+    ['https://a.org/3', 'Three'],
+  ]);
 });
 
 it('opens lost pages again in their tabs, but not one that ends its browser each time', async () => {

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { ViewsPort } from '../../../platform/view_port';
 import type { WindowPort } from '../../../platform/window_port';
+import { withoutLogin } from '../../../shared/addresses';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type {
   BrowserNewTabInput,
@@ -147,13 +148,13 @@ export class InAppBrowserOrchestrator {
       const existing = allowDuplicate ? undefined : this.collection.findByUrl(url, info.proxyKey);
       if (existing) {
         if (activate) this.reveal(existing.id, revealViewport);
-        return { tabId: existing.id, url: existing.url, proxy: info };
+        return { tabId: existing.id, url: withoutLogin(existing.url), proxy: info };
       }
       const tabId = await this.createTab(url, proxy, options.allowAuthInApp ?? false);
       if (!options.skipInitialLoad) void this.loadFirst(tabId, url);
       if (activate) this.reveal(tabId, revealViewport);
       else this.broadcastState();
-      return { tabId, url, proxy: info };
+      return { tabId, url: withoutLogin(url), proxy: info };
     } catch (error) {
       const message = redactProxyCredentials(messageOf(error));
       if (failClosed) throw new Error(message);
@@ -209,7 +210,7 @@ export class InAppBrowserOrchestrator {
       const message = active.view.getLastLoadError() ?? messageOf(error);
       if (!isGivenUp(message)) throw new Error(redactProxyCredentials(message));
     });
-    return { tabId: active.tab.id, url };
+    return { tabId: active.tab.id, url: withoutLogin(url) };
   }
 
   goBack(): void {

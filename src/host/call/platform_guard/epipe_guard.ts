@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { AppPort } from '../../../platform/app_port';
 import { messageOf } from '../../../shared/api/failure';
 import { type ConsoleLike, KEPT_LOG_MS, LOG_FILE_MODE } from '../../common/logger';
+import { withoutAddressDetails } from '../../common/proxy_credentials';
 
 const EXCEPTION_LOG_NAME = 'tessarin-exceptions.log';
 
@@ -107,7 +108,7 @@ function safeAppendExceptionLog(app: GuardedApp, label: string, error: unknown):
     const file = join(exceptionLogFolder(app), EXCEPTION_LOG_NAME);
     mkdirSync(dirname(file), { recursive: true });
     dropOldRecords(file);
-    const record = `[${new Date().toISOString()}] [${label}] ${text}\n\n`;
+    const record = `[${new Date().toISOString()}] [${label}] ${withoutAddressDetails(text)}\n\n`;
     appendFileSync(file, record, { mode: LOG_FILE_MODE });
   } catch {
     // This log is the last resort; nothing is left to report its own failure to.

@@ -1,3 +1,4 @@
+import { withoutLogin } from '../../../shared/addresses';
 import type { BrowserProxyInfo, BrowserTabDto } from '../../../shared/api/browser_tabs';
 import { proxyTexts } from '../../common/texts/proxy_texts';
 
@@ -28,9 +29,10 @@ export class BrowserTab {
     private readonly proxy: BrowserProxyInfo = DIRECT_TAB_PROXY,
   ) {
     this.currentUrl = url;
-    this.currentTitle = url;
+    this.currentTitle = withoutLogin(url);
   }
 
+  /** With the login that the user gave for its server; nobody else needs it. */
   get url(): string {
     return this.currentUrl;
   }
@@ -69,7 +71,7 @@ export class BrowserTab {
 
   /** A page without a title shows its address. */
   applyTitle(title: string): void {
-    this.currentTitle = title || this.currentUrl;
+    this.currentTitle = withoutLogin(title || this.currentUrl);
   }
 
   applyFavicon(favicon: string | undefined): void {
@@ -79,7 +81,7 @@ export class BrowserTab {
   toDto(): BrowserTabDto {
     return {
       id: this.id,
-      url: this.currentUrl,
+      url: withoutLogin(this.currentUrl),
       title: this.currentTitle,
       isLoading: this.isLoading,
       canGoBack: this.canGoBack,

@@ -1,3 +1,4 @@
+import { withoutLogin } from '../../../shared/addresses';
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText, lowered, textOrUndefined } from '../../../shared/api/json_value';
 import {
@@ -22,6 +23,12 @@ function matchDrivers(provider: JsonRecord, drivers: readonly unknown[]): JsonRe
   );
 }
 
+/** Where the service is, for pages, which show it and pass it on. */
+function addressOf({ baseUrl }: JsonRecord): string | undefined {
+  const address = textOrUndefined(baseUrl);
+  return address && withoutLogin(address);
+}
+
 /** The accounts as a page may see them: without their keys. */
 function normalizeAccounts(listed: unknown): ProviderAccount[] {
   return listOf(listed).flatMap((entry) => {
@@ -30,7 +37,7 @@ function normalizeAccounts(listed: unknown): ProviderAccount[] {
     if (!accountId) return [];
     const mask = isNonBlankText(account.maskedKey) ? account.maskedKey : undefined;
     const flags = ['enabled', 'preferred', 'isDefault'].filter((name) => typeof account[name] === 'boolean');
-    const addresses = ['baseUrl', 'proxy'].filter((name) => typeof account[name] === 'string');
+    const baseUrl = addressOf(account);
     const authType = oneOf(account.authType, 'oauth', 'api_key');
     const maskedKey = mask ?? (isNonBlankText(account.key) ? API_KEY_MASK : undefined);
     return {
@@ -38,7 +45,9 @@ function normalizeAccounts(listed: unknown): ProviderAccount[] {
       ...(typeof account.alias === 'string' && { alias: account.alias }),
       ...(maskedKey && { maskedKey }),
       ...(authType && { authType }),
-      ...Object.fromEntries([...flags, ...addresses].map((name) => [name, account[name]])),
+      ...Object.fromEntries(flags.map((name) => [name, account[name]])),
+      ...(baseUrl !== undefined && { baseUrl }),
+      ...(typeof account.proxy === 'string' && { proxy: account.proxy }),
     };
   });
 }
@@ -115,7 +124,7 @@ function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly un
     officialProvider: listedOfficial ?? (isOfficial ? lowered(name) : undefined),
     protocols: listOf(listed.protocols).filter((protocol) => typeof protocol === 'string'),
     ...(icon && { icon }),
-    baseUrl: textOrUndefined(listed.baseUrl),
+    baseUrl: addressOf(listed),
     proxy: textOrUndefined(listed.proxy),
     models: modelObjects.map(({ id }) => id),
     modelObjects,
