@@ -51,8 +51,8 @@ export class ScheduleService {
         onDamaged(keptAs);
       },
     });
-    // What was due while no daemon ran is not made up for, and a run that was under way has ended with it.
-    this.reschedule();
+    // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
+    this.reschedule((schedule) => !isDue(schedule, Date.now()));
     for (const run of this.runs.items) {
       if (run.status === 'running')
         this.runs.put({
@@ -93,16 +93,15 @@ export class ScheduleService {
     return this.runs.items.filter((run) => run.scheduleId === schedule.id).reverse();
   }
 
-  reschedule(): void {
-    for (const schedule of this.schedules.items) {
+  reschedule(isWanted: (schedule: StoredSchedule) => boolean = () => true): void {
+    for (const schedule of this.schedules.items.filter(isWanted)) {
       followUp(() => this.schedules.put(withNextRun(schedule, schedule.nextRunAtMs ?? undefined)));
     }
   }
 
   runDue(now: number): void {
     for (const schedule of this.schedules.items) {
-      if (schedule.nextRunAtMs === null || schedule.nextRunAtMs > now) continue;
-      followUp(() => this.run(this.schedules.put(withNextRun(schedule)), 'timer'));
+      if (isDue(schedule, now)) followUp(() => this.run(this.schedules.put(withNextRun(schedule)), 'timer'));
     }
   }
 
@@ -172,6 +171,9 @@ export class ScheduleService {
     return run;
   }
 }
+
+const isDue = ({ nextRunAtMs }: StoredSchedule, now: number): boolean =>
+  nextRunAtMs !== null && nextRunAtMs <= now;
 
 function withNextRun(schedule: Omit<StoredSchedule, 'nextRunAtMs'>, planned?: number): StoredSchedule {
   const { enabled, scheduleExpr, timezone } = schedule;

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { messageOf } from '../../shared/api/failure';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { CreateTriggerInput, ScheduledTrigger } from '../../shared/api/trigger_records';
@@ -46,8 +47,8 @@ export class TriggerService {
       noun: { zh: '触发器', en: 'Trigger' },
       idOf: ({ id }) => id,
     });
-    // What was due while no daemon ran is not made up for.
-    this.reschedule();
+    // What was due while no daemon ran is still to be run, once.
+    this.reschedule((trigger) => !isDue(trigger, Date.now()));
     // Earlier forms offered projects whose conversations no screen shows. Nobody has read what came of it.
     for (const { id, targetScope, targetProjectId } of this.triggers.items) {
       if (targetScope === 'project' && daemon.projects.has(targetProjectId ?? ''))
@@ -55,8 +56,8 @@ export class TriggerService {
     }
   }
 
-  reschedule(): void {
-    for (const trigger of this.triggers.items) {
+  reschedule(isWanted: (trigger: StoredTrigger) => boolean = () => true): void {
+    for (const trigger of this.triggers.items.filter(isWanted)) {
       const planned = trigger.nextTriggerAtUnixMs || undefined;
       followUp(() => this.triggers.put(withNextTime(trigger, planned)));
     }
@@ -86,14 +87,25 @@ export class TriggerService {
 
   runDue(now: number): void {
     for (const trigger of this.triggers.items) {
-      const { nextTriggerAtUnixMs: next } = trigger;
-      if (next === 0 || next > now) continue;
-      followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id));
+      if (isDue(trigger, now)) followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id));
     }
   }
 
+  /** What keeps it from starting stands in its record, too: mostly nobody is there to be told. */
   run(id: string): StoredTrigger {
     const trigger = this.triggers.require(id);
+    try {
+      this.send(trigger);
+    } catch (error) {
+      const failure = { lastErrorMessage: messageOf(error), lastErrorAtUnixMs: Date.now() };
+      followUp(() => this.triggers.put({ ...trigger, ...failure }));
+      throw error;
+    }
+    const { lastErrorMessage: _message, lastErrorAtUnixMs: _at, ...started } = trigger;
+    return this.triggers.put({ ...started, lastTriggerAtUnixMs: Date.now() });
+  }
+
+  private send(trigger: StoredTrigger): void {
     const { chats, queues } = this.daemon;
     const { session, model } = this.findTarget(trigger);
     const message = { text: trigger.prompt, attachmentIds: [] };
@@ -104,7 +116,6 @@ export class TriggerService {
         zh: `已有 ${MOST_WAITING} 条消息在排队。`,
         en: `${MOST_WAITING} messages are waiting already.`,
       });
-    return this.triggers.put({ ...trigger, lastTriggerAtUnixMs: Date.now() });
   }
 
   /** The group is gone: its triggers wait for another target. */
@@ -135,6 +146,8 @@ function expressionOf({
   if (scheduleType === 'interval') return `schedule:interval:${intervalMinutes}m`;
   return scheduleType === 'daily' ? `schedule:daily:${dailyTime}` : `schedule:cron:${cronExpression}`;
 }
+
+const isDue = ({ nextTriggerAtUnixMs: next }: StoredTrigger, now: number): boolean => next > 0 && next <= now;
 
 /** 0 stands for never. */
 function withNextTime(trigger: ScheduledTrigger & CreateTriggerInput, planned?: number): StoredTrigger {

@@ -18,6 +18,7 @@ import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
 import { useSaving } from '../design/saving';
+import { describeFailure } from '../texts/failure_text';
 import { useMessages } from '../texts/message_formatter';
 import { ListState, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
@@ -134,6 +135,11 @@ function TriggerCard({ trigger, controller, localTimezone, onEdit, onDelete }: T
           />
         </div>
       </div>
+      {trigger.lastErrorMessage && (
+        <p className="select-text break-words text-destructive-text text-xs leading-relaxed">
+          {texts.notStarted(timeOf(trigger.lastErrorAtUnixMs), describeFailure(trigger.lastErrorMessage))}
+        </p>
+      )}
       <footer className="flex flex-wrap gap-x-section-gap gap-y-stack border-border-subtle border-t pt-card-pad-sm text-muted-foreground text-xs tabular-nums">
         <span>
           {t('triggers.lastTriggerAt')}: {timeOf(trigger.lastTriggerAtUnixMs)}

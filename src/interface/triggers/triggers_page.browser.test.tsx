@@ -23,7 +23,7 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
     listAssistantSessions: async () => [],
     listTeamAgentSessions: async () => [{ sessionId: 's1', title: 'Orders', role: 'main' }],
     async createTrigger(input) {
-      triggers = [{ ...input, id: 't1' }];
+      triggers = [{ ...input, id: 't1', lastErrorMessage: 'No model', lastErrorAtUnixMs: 1 }];
       return { id: 't1' };
     },
     async fireTrigger() {
@@ -54,6 +54,7 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
   expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
 
   await expect.element(page.getByText('Last run: Never')).toBeVisible();
+  await expect.element(page.getByText(/^Couldn’t start at \d\d:.+: No model$/)).toBeVisible();
   await page.getByRole('button', { name: 'Run now' }).click();
   await expect.element(page.getByText(/Last run: \d\d:/)).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();

@@ -22,6 +22,9 @@ export interface ScheduledTrigger extends Partial<CreateTriggerInput> {
   /** 0 or missing when it never ran. */
   lastTriggerAtUnixMs?: number;
   nextTriggerAtUnixMs?: number;
+  /** Why it could not start the last time; nothing once it has started again. */
+  lastErrorMessage?: string;
+  lastErrorAtUnixMs?: number;
 }
 
 interface EventSourceSettings {

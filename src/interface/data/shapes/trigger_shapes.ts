@@ -9,13 +9,13 @@ const name = required(text, '');
 
 export const trigger = record<ScheduledTrigger>({
   id: name,
-  ...each(text, 'name', 'prompt', 'timeZoneId'),
+  ...each(text, 'name', 'prompt', 'timeZoneId', 'lastErrorMessage'),
   enabled: flag,
   targetScope: oneOf('project', 'assistant'),
   scheduleType: oneOf('interval', 'daily', 'cron'),
   ...each(nullable(text), 'targetProjectId', 'dailyTime', 'cronExpression'),
   intervalMinutes: nullable(number),
-  ...each(number, 'lastTriggerAtUnixMs', 'nextTriggerAtUnixMs'),
+  ...each(number, 'lastTriggerAtUnixMs', 'nextTriggerAtUnixMs', 'lastErrorAtUnixMs'),
 });
 export const eventSource = record<TriggerEventSource>({
   id: name,
