@@ -1,8 +1,12 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { eventually, waitUntilConnected } from './harness';
 
-it('starts on the assistant, returns from the settings to the same work screen, and has a title in the user’s language', async () => {
+it('starts on the assistant, returns from the settings to the same work screen, takes files there, and has a title in the user’s language', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-shared-'));
   const application = await launchApplication();
   const { page } = application;
   try {
@@ -23,7 +27,7 @@ it('starts on the assistant, returns from the settings to the same work screen, 
       });
       location.hash = `#work?teamId=${id}`;
       return location.hash;
-    }, application.dataDirectory);
+    }, folder);
     const workScreen = await page.waitForSelector('[data-testid="kept-pane-work"]', { visible: true });
     await page.click('[data-testid="space-settings-trigger"]');
     await page.waitForSelector('[data-testid="nav-icon-rail"]', { hidden: true });
@@ -31,7 +35,22 @@ it('starts on the assistant, returns from the settings to the same work screen, 
     await page.waitForSelector('[data-testid="nav-icon-rail"]', { visible: true });
     expect(new URL(page.url()).hash).toBe(workHash);
     expect(await workScreen?.isVisible()).toBe(true); // The same element as before.
+
+    await page.evaluate(() => {
+      location.hash += '&tab=files';
+    });
+    const files = await page.waitForSelector('[data-testid="team-files-workspace"]', { visible: true });
+    const path = join(application.profileFolder, 'Résumé.txt');
+    writeFileSync(path, 'a letter');
+    const session = await page.createCDPSession();
+    const place = (await files?.clickablePoint()) ?? { x: 0, y: 0 };
+    const data = { items: [], files: [path], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, ...place, data });
+    await page.waitForSelector('::-p-text(Uploaded 1 file)');
+    await page.waitForSelector('::-p-text(Uploaded 1 file)');
   } finally {
     await application.stop();
+    rmSync(folder, { recursive: true });
   }
 });

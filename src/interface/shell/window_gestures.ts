@@ -35,14 +35,16 @@ export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGe
     { signal },
   );
 
-  // A stray file would otherwise replace the page.
-  const isStray = (event: DragEvent) => carriesFiles(event) && !isInside(event.target, COMPOSER);
+  // A stray file would otherwise replace the page. What takes files itself has said so by now.
+  const isStray = (event: DragEvent) =>
+    !event.defaultPrevented && carriesFiles(event) && !isInside(event.target, COMPOSER);
   window.addEventListener(
     'dragover',
     (event) => {
       if (!isStray(event)) return;
       event.preventDefault();
-      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+      // Under any other the page never hears of the drop, and the user not why nothing comes of it.
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
     },
     { signal },
   );

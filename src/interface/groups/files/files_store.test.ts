@@ -57,7 +57,8 @@ const client = {
     entries = entries.filter((entry) => entry.path !== path);
     return {};
   },
-  isDirectory: async () => folder !== 'gone',
+  isDirectory: async (path) => folder !== 'gone' && !path.startsWith('/dropped/file'),
+  getPathForDroppedFile: ({ name }) => `/dropped/${name.includes('.') ? 'file' : 'folder'}`,
   revealInFinder: async () => false,
   openPluginRendererWindow: async () => false,
 } satisfies FilesSurroundings['client'];
@@ -176,10 +177,12 @@ it('keeps tabs and open folders through a rename, and forgets what is deleted', 
   expect(store.state.get()).toMatchObject({ openTabs: ['papers/b.txt'], selectedPath: null, deleting: null });
 });
 
-it('uploads into the current folder, or nothing when one file is too large', async () => {
+it('uploads into the current folder, or nothing when one file is too large or a folder', async () => {
   const large = Object.defineProperty(new File([], '大.mp4'), 'size', { value: 60 * 1024 * 1024 });
   await store.upload([new File(['1'], '1.txt'), large]);
   expect([uploads, store.state.get().error]).toEqual([[], '大.mp4 超过 50 MiB 上限，未上传。']);
+  await store.upload([new File(['1'], '1.txt'), new File([], '图')]);
+  expect([uploads, store.state.get().error]).toEqual([[], '图 是文件夹，只能上传文件，未上传。']);
 
   select('docs/a.md');
   await store.upload([new File(['1'], '1.txt'), new File(['2'], '2.txt')]);

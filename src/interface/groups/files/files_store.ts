@@ -77,6 +77,7 @@ type FilesClient = Pick<
   | 'deleteTeamWorkspaceEntry'
 > & {
   isDirectory(path: string): Promise<boolean>;
+  getPathForDroppedFile(file: File): string | null;
   revealInFinder: typeof revealInFinder;
   openPluginRendererWindow: typeof openPluginRendererWindow;
 };
@@ -420,6 +421,16 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     change({ expanded: new Map([...expanded, ...shown.map(({ path }) => [path, isExpanded] as const)]) });
   }
 
+  /** A dropped folder comes as a file that nobody can read. */
+  async function findFolder(files: readonly File[]): Promise<File | undefined> {
+    const areFolders = files.map(async (file) => {
+      const path = client.getPathForDroppedFile(file);
+      return path !== null && (await client.isDirectory(path).catch(() => false));
+    });
+    const isFolder = await Promise.all(areFolders);
+    return files.find((_, index) => isFolder[index]);
+  }
+
   async function upload(files: readonly File[]): Promise<void> {
     if (state.get().isUploading || files.length === 0) return;
     const texts = getFilesTexts();
@@ -431,6 +442,11 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     const dirPath = currentFolder();
     change({ isUploading: true, error: '', notice: '' });
     try {
+      const folder = await findFolder(files);
+      if (folder) {
+        change({ error: texts.isFolder(folder.name) });
+        return;
+      }
       const contents = files.map(async (file) => ({
         name: file.name,
         mimeType: file.type || UNKNOWN_MEDIA_TYPE,

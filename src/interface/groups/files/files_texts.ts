@@ -77,6 +77,7 @@ const chinese = {
   folderNameInvalid: '文件夹名称不能包含路径分隔符。',
   nameInvalid: '文件名不合法。',
   tooLarge: (name: string) => `${name} 超过 50 MiB 上限，未上传。`,
+  isFolder: (name: string) => `${name} 是文件夹，只能上传文件，未上传。`,
   notRevealed: '无法在文件管理器中定位，请确认工作目录仍然存在。',
   notOpened: '打开插件预览失败。',
 
@@ -172,6 +173,7 @@ const english: Readonly<typeof chinese> = {
   folderNameInvalid: 'A folder’s name can’t hold a slash.',
   nameInvalid: 'This name can’t be used.',
   tooLarge: (name) => `${name} is over 50 MiB. Nothing was uploaded.`,
+  isFolder: (name) => `${name} is a folder. Only files can be uploaded, so nothing was.`,
   notRevealed: 'It couldn’t be shown. Is the shared folder still there?',
   notOpened: 'No extension could open it.',
 

@@ -20,6 +20,7 @@ import type { Team } from '../../../shared/api/team_records';
 import { sum } from '../../../shared/sum';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
 import type { DraftPart } from '../../composer/draft/draft_parts';
+import { getPathForDroppedFile } from '../../data/attachment_operations';
 import { isDirectory } from '../../data/project_operations';
 import { revealInFinder } from '../../data/resource_operations';
 import * as teamOperations from '../../data/team_operations';
@@ -455,7 +456,13 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
     createFilesStore({
       team,
       spaceId,
-      client: { ...teamOperations, isDirectory, revealInFinder, openPluginRendererWindow },
+      client: {
+        ...teamOperations,
+        isDirectory,
+        getPathForDroppedFile,
+        revealInFinder,
+        openPluginRendererWindow,
+      },
       resources: resourceBlobCache,
       storage: pageStorage,
       openInPreviewHost,

@@ -1,6 +1,10 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { accessSync, closeSync, constants, openSync, readSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+
+const KEPT_ERROR_LENGTH = 4_000;
 
 export interface ProgramResult {
   code: number;
@@ -45,7 +49,50 @@ export function runProgram(
   });
 }
 
-/** The same for callers that can't wait; the input reaches the program without showing in a process list. */
+/** A file that is gone as soon as nobody writes or reads it any more. */
+function openNamelessFile(): number {
+  const path = join(tmpdir(), `tessarin-${randomUUID()}`);
+  const file = openSync(path, 'wx+', 0o600);
+  rmSync(path, { force: true });
+  return file;
+}
+
+/**
+ * Starts a program of the user's, which stays when the application ends: it shares neither the terminal's Ctrl+C nor a
+ * pipe. Answers how it ended, or nothing when it still runs after the given time.
+ */
+export async function startProgram(
+  name: string,
+  parameters: string[],
+  environment: Record<string, string>,
+  limitMs: number,
+): Promise<Omit<ProgramResult, 'output'> | undefined> {
+  const errorFile = openNamelessFile();
+  let timer: NodeJS.Timeout | undefined;
+  try {
+    const code = await new Promise<number | undefined>((resolve, reject) => {
+      const child = spawn(name, parameters, {
+        stdio: ['ignore', 'ignore', errorFile],
+        env: { ...process.env, ...environment },
+        windowsHide: true,
+        // PowerShell does nothing without a console, and what it starts is on its own anyway.
+        detached: process.platform !== 'win32',
+      });
+      child.unref();
+      child.once('error', reject);
+      child.once('exit', (exitCode) => resolve(exitCode ?? -1));
+      timer = setTimeout(resolve, limitMs, undefined);
+    });
+    if (code === undefined) return undefined;
+    const errors = Buffer.alloc(KEPT_ERROR_LENGTH);
+    return { code, errors: errors.toString('utf8', 0, readSync(errorFile, errors, 0, errors.length, 0)) };
+  } finally {
+    clearTimeout(timer);
+    closeSync(errorFile);
+  }
+}
+
+/** As `runProgram`, for callers that can't wait; the input reaches the program without showing in a process list. */
 export function runProgramNow(name: string, parameters: string[], input = ''): ProgramResult {
   const { status, stdout, stderr } = spawnSync(name, parameters, {
     input,

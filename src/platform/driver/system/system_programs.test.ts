@@ -76,7 +76,8 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
   });
 
   it('open an address, or say why not', async () => {
-    fakeProgram('xdg-open', '');
+    // Neither Ctrl+C in the application's terminal nor the end of its pipes may reach what opens there.
+    fakeProgram('xdg-open', '[ "$(ps -o pgid= $$)" -eq $$ ] && [ ! -p /dev/stderr ]');
     await openWithSystem('https://a.test/?a=1&b=`id`');
     expect(readFileSync(argumentsPath, 'utf8')).toBe('https://a.test/?a=1&b=`id`|');
     const mail = 'MailTo:a@b.c?Subject=A%26B&attach=/etc/passwd&%61ttach=/a&body=x%0Ay';

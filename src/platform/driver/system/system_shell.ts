@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { dirname, extname, isAbsolute } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { powerShellArguments, runProgram } from './system_program';
+import { powerShellArguments, startProgram } from './system_program';
 
 /** A program that is still running by then has taken the address: some stay as long as what they opened. */
 const ACCEPTED_AFTER_MS = 3_000;
@@ -57,14 +57,8 @@ function revealerOf(path: string, platform: NodeJS.Platform): ProgramCall {
   };
 }
 
-async function run({ name, parameters, environment }: ProgramCall): Promise<void> {
-  let timer: NodeJS.Timeout | undefined;
-  const accepted = new Promise<undefined>((resolve) => {
-    timer = setTimeout(resolve, ACCEPTED_AFTER_MS, undefined);
-  });
-  const result = await Promise.race([runProgram(name, parameters, environment), accepted]).finally(() =>
-    clearTimeout(timer),
-  );
+async function run({ name, parameters, environment = {} }: ProgramCall): Promise<void> {
+  const result = await startProgram(name, parameters, environment, ACCEPTED_AFTER_MS);
   if (result && result.code !== 0)
     throw new Error(result.errors.trim() || `The program ${name} failed with code ${result.code}.`);
 }
