@@ -54,12 +54,15 @@ export class TeamWork {
     text: string,
     signal: AbortSignal,
   ): Promise<string> {
-    const { sessionId, projectId: senderId, title: name } = session;
-    const { teamSessions } = this.daemon;
+    const { sessionId, projectId: senderId, title } = session;
+    const { agents, teamSessions } = this.daemon;
     // What strangers have written stays out of the conversation that the user has with the member.
     const connectorId = teamSessions.connectorOf(session);
     const conversation = connectorId
-      ? teamSessions.outsideConversationOf(team, member, { id: connectorId, name })
+      ? teamSessions.outsideConversationOf(team, member, {
+          id: connectorId,
+          name: `${title} · ${agents.require(member.agentId).name || member.title}`,
+        })
       : teamSessions.conversationOf(team, member);
     this.waiting.push(sessionId);
     try {
