@@ -37,17 +37,18 @@ function fingerprint(folders, files = []) {
 }
 
 /**
- * Runs in a script that holds its later parts as texts: answers its `require`, which compiles each when it is wanted.
- * All of them at once would take longer than everything else that happens at the start.
+ * Runs in a script that holds its parts as texts, and starts the first one; each is compiled when it is wanted. All of
+ * them at once would take longer than everything else that happens at the start.
  */
-function loadPartsFrom(packed, script, ownName, load) {
-  const loaded = { [ownName]: script };
+function startPacked(packed, first) {
+  const load = process.getBuiltinModule;
+  const { compileFunction, constants } = load('node:vm');
+  const loaded = {};
   const requirePart = (name) => {
-    if (!(name in packed) && !(name in loaded)) return load(name);
+    if (!(name in packed)) return load(name);
     if (!loaded[name]) {
       const part = { exports: {} };
       loaded[name] = part;
-      const { compileFunction, constants } = load('node:vm');
       const text = load('node:zlib').inflateRawSync(Buffer.from(packed[name], 'base64')).toString();
       const run = compileFunction(text, ['require', 'module', 'exports'], {
         filename: name,
@@ -57,22 +58,24 @@ function loadPartsFrom(packed, script, ownName, load) {
     }
     return loaded[name].exports;
   };
-  return requirePart;
+  requirePart(first);
 }
 
-/** Makes one file of a script and the parts that it loads later. */
+/**
+ * Makes one file of a script and the parts that it loads. It may lie anywhere, and a manifest in some folder above it
+ * decides whether Node takes it for a module or a plain script: it runs as either.
+ */
 const inOneFile = {
   name: 'in-one-file',
   generateBundle(_options, files) {
     const script = Object.values(files).find(({ isEntry }) => isEntry);
     const packed = {};
     for (const part of Object.values(files)) {
-      if (part === script) continue;
       packed[`./${part.fileName}`] = deflateRawSync(part.code).toString('base64');
-      delete files[part.fileName];
+      if (part !== script) delete files[part.fileName];
     }
-    const values = `${JSON.stringify(packed)}, module, './${script.fileName}', require`;
-    script.code = `#!/usr/bin/env node\nrequire = (${loadPartsFrom})(${values});\n${script.code}`;
+    const values = `${JSON.stringify(packed)}, './${script.fileName}'`;
+    script.code = `#!/usr/bin/env node\n(${startPacked})(${values});\n`;
   },
 };
 
@@ -144,8 +147,6 @@ const targets = {
         plugins: [inOneFile],
       });
       chmodSync(join(folder, 'reraviziv'), 0o755);
-      // The project's own manifest makes files ES modules; the daemon is one plain script, also for updates.
-      writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n');
     },
   },
 };

@@ -46,20 +46,21 @@ describe('the move of the earlier storage keys', () => {
         [MARKER]: '1',
       },
     ],
+    [
+      'a setting that was changed under its new name',
+      { 'yurn-locale': 'en-US', 'tessarin-locale': 'zh-CN' },
+      { 'tessarin-locale': 'zh-CN', [MARKER]: '1' },
+    ],
+    [
+      'a marker of no known version',
+      { 'yurn-locale': 'en-US', [MARKER]: '' },
+      { 'tessarin-locale': 'en-US', [MARKER]: '1' },
+    ],
     ['a move that is done', { ...legacy, [MARKER]: '1' }, { ...legacy, [MARKER]: '1' }],
   ])('handles %s', (_name, before, after) => {
     const { storage, read } = createStorage(before);
     migrateTessarinRendererStorage(storage);
     expect(read()).toEqual(after);
-  });
-
-  it.each([
-    ['conflict; no keys changed', { 'yurn-locale': 'en-US', 'tessarin-locale': 'zh-CN' }],
-    ['marker is invalid', { ...legacy, [MARKER]: '' }],
-  ])('refuses with "%s" and changes nothing', (message, before) => {
-    const { storage, read } = createStorage(before);
-    expect(() => migrateTessarinRendererStorage(storage)).toThrow(message);
-    expect(read()).toEqual(before);
   });
 
   // The move above takes four changes: one new key, two removals and the marker.

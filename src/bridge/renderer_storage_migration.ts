@@ -58,9 +58,10 @@ function planMoves(storage: KeyStorage): Move[] {
     const value = storage.getItem(source);
     if (value === null) throw new Error('tessarin renderer storage changed during migration preflight.');
     const present = storage.getItem(destination);
+    // The user has chosen anew since, and an old choice is no reason to leave him without a window.
     if (present !== null && present !== value)
-      throw new Error('tessarin renderer storage migration conflict; no keys changed.');
-    moves.push({ source, destination, value, isAlreadyThere: present === value });
+      console.warn(`tessarin renderer storage migration: "${destination}" stays and replaces "${source}".`);
+    moves.push({ source, destination, value, isAlreadyThere: present !== null });
   }
   return moves;
 }
@@ -80,11 +81,8 @@ function tryAll(moves: Move[], step: (move: Move) => void): boolean {
 
 /** Moves the keys of an earlier product to their new names, once: all of them or none. */
 export function migrateTessarinRendererStorage(storage: KeyStorage): void {
-  const marker = storage.getItem(MIGRATION_MARKER);
-  if (marker === MIGRATION_VERSION) return;
-  if (marker !== null)
-    throw new Error('tessarin renderer storage migration marker is invalid; no keys changed.');
-
+  // Any other marker tells nothing, and moving once more replaces no newer value.
+  if (storage.getItem(MIGRATION_MARKER) === MIGRATION_VERSION) return;
   const moves = planMoves(storage);
   const created: Move[] = [];
   const removed: Move[] = [];

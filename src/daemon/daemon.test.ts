@@ -37,8 +37,8 @@ test('migrates without starting, guards its token and its data directory, and en
   const daemon = await startDaemon();
   const { dataDir } = daemon;
   const executable = await bundleDaemon();
-  // An update brings this one file.
-  expect(readdirSync(dirname(executable))).toEqual(['package.json', 'reraviziv']);
+  // An update brings this one file, which runs below any manifest: the project's own one speaks of modules.
+  expect(readdirSync(dirname(executable))).toEqual(['reraviziv']);
   const migrate = ['--migrate-data-only', '--data-dir', dataDir];
   expect(execFileSync(process.execPath, [executable, ...migrate], { encoding: 'utf8' })).toBe(
     `${JSON.stringify({ target_root: dataDir })}\n`,

@@ -9,6 +9,9 @@ test('only what an earlier process was writing goes', async () => {
   const core = join(folder, 'core');
   mkdirSync(core);
   const temporary = (digit: string) => `user.json.${'00000000-0000-4000-8000-00000000000'}${digit}.tmp`;
+  const unpacking = '.extract-00000000-0000-4000-8000-000000000003';
+  mkdirSync(join(core, unpacking, 'assets'), { recursive: true });
+  utimesSync(join(core, unpacking), 1, 1);
   const old = [temporary('1'), 'user.json', 'notes.tmp', 'report.2026.tmp'];
   for (const name of [...old, temporary('2')]) writeFileSync(join(core, name), '');
   for (const name of old) utimesSync(join(core, name), 1, 1);

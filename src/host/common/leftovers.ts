@@ -3,7 +3,9 @@ import { join } from 'node:path';
 
 /** Where the host replaces files, inside the data directory. */
 const FOLDERS = ['.', 'core', 'logs', 'bin', 'runtime', 'runtime/renderer', 'plugin/datas/@tessarin.core'];
-const TEMPORARY = /\.[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.tmp$/;
+const ID = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}';
+/** Files that had not got their names yet, and folders in which an interface was unpacked. */
+const TEMPORARY = new RegExp(`\\.${ID}\\.tmp$|^\\.(?:extract|backup)-${ID}$`);
 
 /** Removes what killed hosts had only half written when they ended. Never fails: what stays does no harm. */
 export async function removeLeftovers(dataDir: string): Promise<void> {
@@ -16,7 +18,7 @@ export async function removeLeftovers(dataDir: string): Promise<void> {
         ({ mtimeMs }) => mtimeMs < performance.timeOrigin,
         () => false,
       );
-      if (isOld) await rm(path, { force: true }).catch(console.error);
+      if (isOld) await rm(path, { recursive: true, force: true }).catch(console.error);
     }
   }
 }

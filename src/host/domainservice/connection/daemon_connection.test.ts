@@ -183,12 +183,33 @@ test('callers share one connect, and its failure reaches them in the user’s wo
   prepareChannel.mockImplementation((channel) => {
     channel.startFailure = new Error('refused');
   });
-  const callers = [connection.ensureConnected(), connection.ensureConnected()];
-  expect(await Promise.allSettled(callers)).toMatchObject([
+  const callers = Promise.allSettled([connection.ensureConnected(), connection.ensureConnected()]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await callers).toMatchObject([
     { reason: { message: 'Daemon connection failed: classified refused' } },
     { reason: { message: 'Daemon connection failed: classified refused' } },
   ]);
   expect(ensureEndpoint).toHaveBeenCalledOnce();
+
+  // A daemon that runs is not given up.
+  for (const channel of channels) channel.startFailure = undefined;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(connection.isFullyConnected).toBe(true);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('one failed answer of a new daemon is no failure', async () => {
+  prepareChannel.mockImplementation((channel) => {
+    channel.infoAnswer = Promise.reject(new Error('busy'));
+    channel.infoAnswer.catch(() => {});
+    setTimeout(() => {
+      channel.infoAnswer = Promise.resolve(info(1));
+    }, 100);
+  });
+  const connected = connection.connect();
+  await vi.advanceTimersByTimeAsync(200);
+  await connected;
+  expect(statuses).toEqual(['connecting undefined null undefined #0', 'connected 1 null 1 #1']);
 });
 
 test.each([

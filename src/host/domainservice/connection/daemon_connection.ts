@@ -15,6 +15,10 @@ import { mapDaemonInfo } from '../../call/connect_rpc/rpc_result';
 
 const POLL_INTERVAL_MS = 100;
 const CONNECT_WAIT_MS = 4000;
+/** A daemon that has just started may fail at its first questions, and is asked again after these pauses. */
+const LINK_PAUSES_MS = [150, 500, 1000];
+/** A daemon that runs is never given up. */
+const NEXT_CONNECT_MS = 5000;
 
 /** What the user reads when the link breaks, in the language that the windows show just then. */
 interface ConnectionLabels {
@@ -54,6 +58,7 @@ export class DaemonConnection {
   private channel: OwnedDaemonChannel | undefined;
   private completedLinks = 0;
   private currentRun: ConnectRun | undefined;
+  private nextConnect: NodeJS.Timeout | undefined;
   private readonly statusChanged = new Emitter<[]>();
   private readonly streamsInvalidated = new Emitter<[reason: string]>();
 
@@ -112,6 +117,7 @@ export class DaemonConnection {
     console.info(`[connectBinding] invoked. State=${this.currentState}, hub=${this.channelLabel}`);
     if (this.isFullyConnected) return;
     if (!this.currentRun) {
+      clearTimeout(this.nextConnect);
       const run: ConnectRun = { completion: Promise.resolve(), hasEndpoint: false };
       this.currentRun = run;
       if (this.currentState !== 'connected') this.changeState('connecting', this.error);
@@ -220,15 +226,29 @@ export class DaemonConnection {
       }
       const channel = this.channel ?? this.createChannel(endpoint);
       this.channel = channel;
-      await channel.start();
-      if (!isCurrent()) return;
-      const info = mapDaemonInfo(await channel.invoke('GetDaemonInfoAsync'));
+      const info = await this.startChannel(channel, isCurrent);
       if (!isCurrent()) return;
       this.info = info;
       this.completeLink();
     } catch (error) {
       if (!isCurrent()) return;
+      if (run.hasEndpoint) this.nextConnect = setTimeout(() => void this.connect(), NEXT_CONNECT_MS).unref();
       this.changeState('error', this.ports.describeFailure(messageOf(error)));
+    }
+  }
+
+  private async startChannel(channel: OwnedDaemonChannel, isCurrent: () => boolean): Promise<DaemonInfo> {
+    for (let attempt = 0; ; attempt += 1) {
+      try {
+        await channel.start();
+        return mapDaemonInfo(await channel.invoke('GetDaemonInfoAsync'));
+      } catch (error) {
+        const pause = LINK_PAUSES_MS[attempt];
+        if (pause === undefined || !isCurrent()) throw error;
+        console.warn(`[daemon-connection] asking again: ${messageOf(error)}`);
+        await new Promise((resolve) => setTimeout(resolve, pause));
+        if (!isCurrent()) throw error;
+      }
     }
   }
 
@@ -278,6 +298,7 @@ export class DaemonConnection {
   }
 
   private async dropChannel(): Promise<void> {
+    clearTimeout(this.nextConnect);
     await this.takeChannelForShutdown()?.stop();
   }
 
