@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, GripVertical, type LucideIcon, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { type DragEvent, useState } from 'react';
 import { Badge } from '../design/badge';
 import { IconButton } from '../design/icon_button';
 import { ModelLabel } from '../model_choice/model_label';
@@ -54,6 +54,13 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
     setDragged(null);
     setTarget(null);
   };
+  // On entering too: whoever lets go at once would otherwise drop it nowhere.
+  const offerPlace = (event: DragEvent, position: number) => {
+    if (!dragged) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+    setTarget(position);
+  };
   return (
     <ol className="flex flex-col gap-item-gap-xs">
       {members.map((member, position) => {
@@ -69,12 +76,8 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               putMember(event, { groupId: id, position });
               setDragged({ groupId: id, position });
             }}
-            onDragOver={(event) => {
-              if (!dragged) return;
-              event.preventDefault();
-              event.dataTransfer.dropEffect = 'move';
-              setTarget(position);
-            }}
+            onDragEnter={(event) => offerPlace(event, position)}
+            onDragOver={(event) => offerPlace(event, position)}
             onDrop={(event) => {
               if (!dragged) return;
               event.preventDefault();

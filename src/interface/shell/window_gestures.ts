@@ -38,16 +38,14 @@ export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGe
   // A stray file would otherwise replace the page. What takes files itself has said so by now.
   const isStray = (event: DragEvent) =>
     !event.defaultPrevented && carriesFiles(event) && !isInside(event.target, COMPOSER);
-  window.addEventListener(
-    'dragover',
-    (event) => {
-      if (!isStray(event)) return;
-      event.preventDefault();
-      // Under any other the page never hears of the drop, and the user not why nothing comes of it.
-      if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
-    },
-    { signal },
-  );
+  const expectStray = (event: DragEvent) => {
+    if (!isStray(event)) return;
+    event.preventDefault();
+    // Under any other the page never hears of the drop, and the user not why nothing comes of it.
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+  };
+  window.addEventListener('dragenter', expectStray, { signal });
+  window.addEventListener('dragover', expectStray, { signal });
   window.addEventListener(
     'drop',
     (event) => {

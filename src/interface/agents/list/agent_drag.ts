@@ -11,6 +11,14 @@ export function useAgentDrag(onDrop: (agentId: string, target: DropTarget) => vo
     dragged.current = null;
     setOver(null);
   };
+  // On entering too: whoever lets go at once would otherwise drop it nowhere.
+  const offerPlace = (target: DropTarget) => (event: DragEvent) => {
+    if (!dragged.current && !event.dataTransfer.types.includes('text/plain')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    event.dataTransfer.dropEffect = 'move';
+    setOver(target);
+  };
   return {
     sourceOf: (agentId: string) => ({
       draggable: true,
@@ -25,13 +33,8 @@ export function useAgentDrag(onDrop: (agentId: string, target: DropTarget) => vo
     /** Targets lie in each other; the innermost takes the agent. */
     targetOf: (target: DropTarget) => ({
       'data-drag-over': over === target,
-      onDragOver(event: DragEvent) {
-        if (!dragged.current && !event.dataTransfer.types.includes('text/plain')) return;
-        event.preventDefault();
-        event.stopPropagation();
-        event.dataTransfer.dropEffect = 'move';
-        setOver(target);
-      },
+      onDragEnter: offerPlace(target),
+      onDragOver: offerPlace(target),
       onDrop(event: DragEvent) {
         event.preventDefault();
         event.stopPropagation();

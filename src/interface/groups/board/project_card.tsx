@@ -265,7 +265,7 @@ export function ProjectCard(props: ProjectCardProps) {
     controller.startDrag(team.id);
   }
 
-  function dragOver(event: DragEvent) {
+  function offerPlace(event: DragEvent) {
     event.stopPropagation();
     if (!controller.dragOver({ kind: 'card', groupId, teamId: team.id })) return;
     event.preventDefault();
@@ -282,7 +282,8 @@ export function ProjectCard(props: ProjectCardProps) {
       }}
       onDragStart={startDrag}
       onDragEnd={controller.endDrag}
-      onDragOver={dragOver}
+      onDragEnter={offerPlace}
+      onDragOver={offerPlace}
       onDrop={(event) => {
         event.preventDefault();
         event.stopPropagation();

@@ -69,17 +69,22 @@ const isTarget = (target: DropTarget | null, kind: DropTarget['kind'], groupId: 
   target?.kind === kind && target.groupId === groupId;
 
 /** Lets a card be dropped on a section or its tab. */
-const dropHandlers = (controller: BoardController, kind: 'section' | 'tab', groupId: string) => ({
-  onDragOver(event: DragEvent) {
+function dropHandlers(controller: BoardController, kind: 'section' | 'tab', groupId: string) {
+  const offerPlace = (event: DragEvent) => {
     if (!controller.dragOver({ kind, groupId })) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
-  },
-  onDrop(event: DragEvent) {
-    event.preventDefault();
-    controller.drop();
-  },
-});
+  };
+  return {
+    // Whoever lets go at once would otherwise drop it nowhere.
+    onDragEnter: offerPlace,
+    onDragOver: offerPlace,
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      controller.drop();
+    },
+  };
+}
 
 interface BoardPartProps {
   controller: BoardController;

@@ -486,17 +486,19 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
     chooser.current?.click();
   };
   const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
+  const offerPlace = (event: DragEvent) => {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    setDropping(true);
+  };
   return (
     <section
       aria-label={texts.workspace}
       data-testid="team-files-workspace"
       className="relative flex h-full min-h-none min-w-none"
-      onDragOver={(event) => {
-        if (!carriesFiles(event)) return;
-        event.preventDefault();
-        event.dataTransfer.dropEffect = 'copy';
-        setDropping(true);
-      }}
+      onDragEnter={offerPlace}
+      onDragOver={offerPlace}
       onDragLeave={(event) => {
         const { relatedTarget, currentTarget } = event;
         if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropping(false);

@@ -48,7 +48,7 @@ export default function PluginRendererHost({
   const view = { renderer, target, placement, title, conversation };
   if (isMarkdownFile(renderer, target)) return <MarkdownFile key={key} {...view} />;
   return renderer.surface === 'native-webview' ? (
-    <WebPageView key={key} {...view} isShown={isShown} />
+    <WebPageView key={key} {...view} isShown={isShown} onTitleChange={onTitleChange} />
   ) : (
     <SandboxFrame
       key={key}

@@ -18,6 +18,7 @@ import { toastError } from '../../design/notify';
 import { useTabRow } from '../../design/tab_row';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { useInLocale } from '../../texts/bilingual_text';
+import { isWebAddress, readPageAddress } from './page_address';
 import PluginRendererHost from './plugin_renderer_host';
 import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
 
@@ -109,7 +110,7 @@ function TabStrip({ tabs, activeTabId }: PluginTabsState) {
 
 /** Only the main window has a browser for pages of the web. */
 const needsBrowser = ({ surface, target }: PluginTab) =>
-  surface === 'native-webview' && /^https?:/i.test(target.uri ?? target.path ?? '');
+  surface === 'native-webview' && isWebAddress(readPageAddress(target.uri ?? target.path ?? ''));
 
 function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
   const inLocale = useInLocale();

@@ -4,7 +4,7 @@ import type { CatalogRenderer } from '../../stores/renderer_catalog';
 
 const lastSegment = (path: string) => path.split('/').findLast((segment) => segment !== '') ?? '';
 
-function titleOfAddress(address: string): string {
+export function titleOfAddress(address: string): string {
   if (!/^https?:/i.test(address)) return lastSegment(address.replace(/[?#].*$/s, '').replaceAll('\\', '/'));
   if (!URL.canParse(address)) return address;
   const { hostname, pathname } = new URL(address);

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, ArrowRight, ExternalLink, Globe, RotateCw } from 'lucide-react';
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { BrowserView } from '../../browser/browser_view';
 import { inappBrowser } from '../../browser/in_app_browser';
@@ -13,17 +13,18 @@ import { formatErrorMessage, toastError } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
 import { usePageTurn } from '../../resources/page_turns';
 import { ScriptedFrame } from '../../resources/scripted_frame';
+import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
+import { isWebAddress, readPageAddress, readTypedPageAddress } from './page_address';
 import { PausedPage } from './paused_page';
 import { readRendererResource } from './renderer_client';
 import type { RendererView } from './renderer_protocol';
+import { titleOfAddress, titleOfTarget } from './tab_title';
 import { createWebTab, type WebTab } from './web_tab';
-
-const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
 /** What the address bar names at first: a web address before a file. */
 function addressOf({ uri = '', path = '' }: RendererTarget): string {
-  const places = [uri.trim(), path.trim()];
+  const places = [uri, path].map(readPageAddress);
   return places.find(isWebAddress) ?? (places[1] || places[0] || '');
 }
 
@@ -143,10 +144,18 @@ function useTypedAddress(pageAddress: string) {
 interface WebPageViewProps extends RendererView {
   title: string;
   isShown: boolean;
+  onTitleChange?(title: string): void;
 }
 
 /** Pages of the web and of the project's own files, under an address bar. */
-export function WebPageView({ renderer, target, placement, title, isShown }: WebPageViewProps) {
+export function WebPageView({
+  renderer,
+  target,
+  placement,
+  title,
+  isShown,
+  onTitleChange,
+}: WebPageViewProps) {
   const inLocale = useInLocale();
   const ownAddress = addressOf(target);
   const [shown, setShown] = useState({ ownAddress, address: ownAddress, reads: 0 });
@@ -160,12 +169,20 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
   const { tabs } = useStore(inappBrowser.state);
   const openTab = isWeb && tabState.status === 'open' ? tabs.find(({ id }) => id === tabState.tabId) : null;
   const typed = useTypedAddress(openTab?.url || address);
+  const typedAddress = readTypedPageAddress(typed.text);
+  const locale = useStore(appLocale);
+  const shownTitle =
+    openTab || address !== ownAddress
+      ? (openTab?.title !== openTab?.url && openTab?.title) || titleOfAddress(openTab?.url || address)
+      : titleOfTarget(target, renderer, locale);
+  const tellTitle = useRef(onTitleChange);
+  tellTitle.current = onTitleChange;
+  useEffect(() => tellTitle.current?.(shownTitle), [shownTitle]);
 
   function submit(event: FormEvent): void {
     event.preventDefault();
     typed.finish();
-    const wanted = typed.text.trim();
-    if (wanted !== '') setShown({ ...shown, address: wanted, reads: reads + 1 });
+    if (typedAddress !== '') setShown({ ...shown, address: typedAddress, reads: reads + 1 });
   }
   function reload(): void {
     if (openTab) inappBrowser.reload().catch(toastError);
@@ -237,8 +254,8 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
           onValueChange={typed.write}
           onBlur={typed.finish}
         />
-        {isWebAddress(typed.text.trim()) && (
-          <IconButton {...button} tip={labels.external} onClick={() => openInBrowser(typed.text.trim())}>
+        {isWebAddress(typedAddress) && (
+          <IconButton {...button} tip={labels.external} onClick={() => openInBrowser(typedAddress)}>
             <ExternalLink aria-hidden />
           </IconButton>
         )}

@@ -85,6 +85,7 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
     setSourceId(null);
     setTargetId(null);
   };
+  // On entering too: whoever lets go at once would otherwise drop it nowhere.
   const offerPlace = (event: DragEvent, schemeId: ContextSchemeId) => {
     if (!sourceId || sourceId === schemeId) return;
     event.preventDefault();
@@ -102,6 +103,7 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
             key={schemeId}
             data-testid={`pipeline-item-${schemeId}`}
             data-dragover={targetId === schemeId}
+            onDragEnter={(event) => offerPlace(event, schemeId)}
             onDragOver={(event) => offerPlace(event, schemeId)}
             onDrop={(event) => {
               event.preventDefault();

@@ -43,10 +43,20 @@ export function sharedArguments(settings: BrowserSettings): string[] {
   ];
 }
 
-/** Some Linux systems keep a browser's languages in a package of their own; without it pages would hear of English alone. */
-function languageArguments({ LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env): string[] {
-  const isChinese = /^zh/i.test(LANGUAGE || LC_ALL || LC_MESSAGES || LANG || '');
-  return process.platform === 'linux' && isChinese ? ['--accept-lang=zh-CN,zh,en'] : [];
+/**
+ * Some Linux systems keep a browser's languages in a package of their own; without it pages would hear of English alone.
+ * The profile remembers what it was told last, so it is told at every start.
+ */
+export function languageArguments(
+  { LANGUAGE, LC_ALL, LC_MESSAGES, LANG }: NodeJS.ProcessEnv,
+  platform: NodeJS.Platform,
+): string[] {
+  if (platform !== 'linux') return [];
+  const [, language = 'en', country] =
+    /^([a-z]{2,3})(?:_([A-Z]{2}))?(?![a-z])/.exec(LANGUAGE || LC_ALL || LC_MESSAGES || LANG || '') ?? [];
+  const preferred = country ?? { en: 'US', zh: 'CN' }[language];
+  const languages = new Set([...(preferred ? [`${language}-${preferred}`] : []), language, 'en']);
+  return [`--accept-lang=${[...languages].join()}`];
 }
 
 /** What holds for every browser that the host drives. */
@@ -75,7 +85,7 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   `--disable-features=${[...DISABLED_FEATURES, ...disabledFeatures].join(',')}`,
-  ...languageArguments(),
+  ...languageArguments(process.env, process.platform),
 ];
 
 const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];

@@ -13,7 +13,7 @@ const MODIFIERS: Record<string, string> = {
 const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
 
 /**
- * Keys for which the browser would open windows and dialogs of its own: tabs, history, printing and the like. Its search
+ * Keys for which the browser would open windows and dialogs of its own: tabs, history, printing, tools and the like. Its search
  * sees only what is drawn, and so finds nothing in the rest of a long conversation.
  */
 const SHARED_BROWSER_KEYS = [
@@ -31,9 +31,10 @@ const SHARED_BROWSER_KEYS = [
   'O',
   'D',
   'Shift+D',
+  'Shift+C',
 ];
-const BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'H', 'J', 'U', 'Shift+O'];
-const MAC_BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'Y', 'Alt+U', 'Alt+B', 'Alt+P', ','];
+const BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'H', 'J', 'U', 'Shift+O', 'Shift+J'];
+const MAC_BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'Y', 'Alt+U', 'Alt+B', 'Alt+P', 'Alt+J', 'Alt+C', ','];
 
 /** Writes an accelerator such as "Ctrl+Shift+I" in the form in which pages report keys. */
 export function keysOf(accelerator: string): string {

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { languageArguments } from './browser_arguments';
+
+it.each([
+  [{ LANG: 'zh_CN.UTF-8' }, 'zh-CN,zh,en'],
+  [{ LANG: 'en_GB.UTF-8', LANGUAGE: 'zh:en' }, 'zh-CN,zh,en'],
+  [{ LANG: 'zh_CN.UTF-8', LC_ALL: 'en_GB.UTF-8' }, 'en-GB,en'],
+  [{ LANG: 'C.UTF-8' }, 'en-US,en'],
+  [{ LANG: 'POSIX' }, 'en-US,en'],
+  [{}, 'en-US,en'],
+])('tells pages the language of %o', (environment, languages) => {
+  expect(languageArguments(environment, 'linux')).toEqual([`--accept-lang=${languages}`]);
+});
