@@ -78,7 +78,8 @@ export function createAssistantChat() {
     storage: pageStorage,
     getCategorySettings,
     getCategoryModelCatalog,
-    loadProviders: () => loadProviders(getSpaceId() ?? LOCAL_SPACE_ID),
+    // Another window may just have deleted one.
+    loadProviders: () => loadProviders(getSpaceId() ?? LOCAL_SPACE_ID, true),
   });
   const chat = createSessionChat({
     sessionId: null,
