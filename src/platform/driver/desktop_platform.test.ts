@@ -414,6 +414,22 @@ describe('a window', () => {
     await browser.send('Page.reload');
     await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
     expect(other.isDestroyed).toBe(false);
+    // Who is asked about a reload may refuse it, by which key it ever came.
+    const reloads: unknown[] = [];
+    const stopAsking = other.reloadRequested.subscribe((event, options) => {
+      event.preventDefault();
+      reloads.push(options);
+    });
+    await other.page.runScript('window.mark = 3');
+    const isLoaded = "performance.getEntriesByType('navigation')[0].loadEventEnd > 0";
+    await eventually(() => other.page.runScript(isLoaded)).toBe(true);
+    browser.send('Page.reload', { ignoreCache: true }).catch(() => undefined);
+    await eventually(() => reloads).toEqual([{ ignoreCache: true }]);
+    expect(await other.page.runScript('window.mark')).toBe(3);
+    await other.page.runScript('setTimeout(() => location.reload())');
+    await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
+    expect(reloads).toHaveLength(1);
+    stopAsking();
     stop();
     await browser.send('Page.close');
     await eventually(() => other.isDestroyed).toBe(true);

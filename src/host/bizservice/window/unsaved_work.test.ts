@@ -52,5 +52,9 @@ it('puts what all windows and their web pages would lose to the user at once', a
 
 it('waits only a moment for a page that has no answer', async () => {
   const unsavedWork = new UnsavedWork();
-  expect(await unsavedWork.mayClose([openWindow(unsavedWork).binding])).toBe(true);
+  const { binding } = openWindow(unsavedWork);
+  const isUserAway = unsavedWork.isUserAway([binding]);
+  expect(await unsavedWork.mayClose([binding])).toBe(true);
+  // Its user may be writing already.
+  expect(await isUserAway).toBe(false);
 });

@@ -4,7 +4,7 @@ import { recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from './window_binding';
 import { isWindowUsable, pushToWindow } from './window_push';
 
-/** A page that hasn't answered by then shows no interface, or can't lose anything any more. */
+/** Whoever wants a window to end or to begin anew waits no longer for a page that doesn't answer. */
 const ANSWER_LIMIT_MS = 1_000;
 
 interface LostWork {
@@ -14,6 +14,8 @@ interface LostWork {
 }
 
 const NOTHING: LostWork = { names: [], isInUse: false };
+/** A page may hear its user before it can tell the host of him: what can wait waits for it. */
+const SILENCE: LostWork = { names: [], isInUse: true };
 
 /** Asks the pages, and through one of them the user, before windows or what they show come to an end. */
 export class UnsavedWork {
@@ -67,9 +69,10 @@ export class UnsavedWork {
   }
 
   private async findLost(binding: WindowBinding): Promise<LostWork> {
+    if (!isWindowUsable(binding)) return NOTHING;
     const limit = wait(ANSWER_LIMIT_MS, undefined, { ref: false });
     const answer = await Promise.race([this.ask(binding), limit]);
-    if (!answer) return NOTHING;
+    if (!answer) return SILENCE;
     const names = Array.isArray(answer.lost) ? answer.lost.filter((name) => typeof name === 'string') : [];
     return { names, isInUse: answer.isInUse === true };
   }

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { FrameNavigationEvent } from '../../frame_navigation_event';
-import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../../page_port';
+import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort, ReloadOptions } from '../../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
 import type { BrowserProcess } from '../browser/browser_process';
 import type { BrowserPage } from '../browser/launched_browser';
@@ -91,6 +91,8 @@ export class DriverPage implements PagePort {
   readonly consoleLine = new Emitter<[ConsoleLine]>();
   /** The window system wants to close the page's window. */
   readonly closeAsked = new Emitter<[CancellableEvent]>();
+  /** One of the browser's own keys wants to load the page anew. */
+  readonly reloadAsked = new Emitter<[CancellableEvent, ReloadOptions]>();
 
   /** Completes when the page can be driven, and fails when it could not be opened. */
   readonly attached: Promise<CDPSession>;
@@ -365,9 +367,13 @@ export class DriverPage implements PagePort {
     let accept = false;
     if (type === 'beforeunload') {
       const event = new PreventableEvent();
-      const isLeaving = this.document.isLeaving || this.hostNavigation !== undefined;
-      if (!isLeaving && !this.browser?.isClosing) this.closeAsked.emit(event);
+      const { foreignReload, isLeaving } = this.document;
+      if (this.hostNavigation === undefined && !this.browser?.isClosing) {
+        if (foreignReload) this.reloadAsked.emit(event, foreignReload);
+        else if (!isLeaving) this.closeAsked.emit(event);
+      }
       accept = !event.isPrevented;
+      if (!accept) this.document.stay();
     } else if (!this.options.isWindowless) {
       return;
     }

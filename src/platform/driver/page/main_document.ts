@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { ReloadOptions } from '../../page_port';
 import { Emitter } from '../../signal';
 
 /** A navigation that has come to nothing by then no longer explains why the page leaves. */
@@ -13,20 +14,36 @@ export class MainDocument {
   private isLoaded = false;
   private isGone = false;
   private leavingUntil = Number.NEGATIVE_INFINITY;
+  private isLedByPage = false;
+  private reload: ReloadOptions | undefined;
 
   /** Whether the page is on its way elsewhere, by itself or by the host. */
   get isLeaving(): boolean {
     return performance.now() < this.leavingUntil;
   }
 
+  /** How the page is about to begin anew when neither it nor the host wants that, but a key of the browser. */
+  get foreignReload(): ReloadOptions | undefined {
+    return this.reload;
+  }
+
   watch(session: CDPSession, mainFrameId: string): void {
     session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (frameId === mainFrameId && disposition === 'currentTab') this.leave();
+      if (frameId === mainFrameId && disposition === 'currentTab') {
+        this.isLedByPage = true;
+        this.leave();
+      }
     });
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId !== mainFrameId) return;
-      // A busy page answers late whether it lets itself be loaded anew, and in the end it always is.
-      this.leave(navigationType.startsWith('reload') ? Number.POSITIVE_INFINITY : undefined);
+      const isReload = navigationType.startsWith('reload');
+      this.reload =
+        isReload && !this.isLedByPage
+          ? { ignoreCache: navigationType === 'reloadBypassingCache' }
+          : undefined;
+      this.isLedByPage = false;
+      // A busy page answers late whether it lets itself be loaded anew.
+      this.leave(isReload ? Number.POSITIVE_INFINITY : undefined);
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== mainFrameId) return;
@@ -47,6 +64,8 @@ export class MainDocument {
   /** The page does not leave after all. */
   stay(): void {
     this.leavingUntil = Number.NEGATIVE_INFINITY;
+    this.reload = undefined;
+    this.isLedByPage = false;
   }
 
   end(): void {

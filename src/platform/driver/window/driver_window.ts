@@ -65,6 +65,7 @@ export class DriverWindow implements WindowPort {
     this.orders = page.attached.then(() => this.applyFirstBounds()).catch(() => undefined);
     page.watcher.viewChanged.subscribe((view) => this.notice(view));
     page.closeAsked.subscribe((event) => this.closeRequested.emit(event));
+    page.reloadAsked.subscribe((event, options) => this.reloadRequested.emit(event, options));
     page.loaded.subscribe(() => this.label());
     page.destroyed.subscribe(() => {
       clearTimeout(this.settling);
