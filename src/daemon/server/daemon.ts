@@ -33,7 +33,7 @@ import { SessionStore } from '../sessions/session_store';
 import { SpaceSettings } from '../settings/space_settings';
 import { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
-import { tidyGrowingFiles } from '../state/growing_file';
+import { tidyDueFile, tidyGrowingFiles } from '../state/growing_file';
 import { JsonList } from '../state/json_list';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
@@ -56,6 +56,7 @@ export const STATE_FOLDER = 'stand-in';
 
 /** The host gives the daemon three seconds to end. */
 const TIDYING_LIMIT_MS = 1500;
+const TIDYING_INTERVAL_MS = 2000;
 
 /** Everything that the methods and routes work on. */
 export class Daemon {
@@ -93,6 +94,7 @@ export class Daemon {
   readonly vault: VaultStore;
   readonly webhooks: WebhookServer;
   private readonly clock: DueClock;
+  private readonly tidying = setInterval(tidyDueFile, TIDYING_INTERVAL_MS);
 
   constructor(readonly dataDir: string) {
     const folder = join(dataDir, STATE_FOLDER);
@@ -162,6 +164,7 @@ export class Daemon {
   /** Keeps what is still under way. */
   close(): void {
     this.clock.close();
+    clearInterval(this.tidying);
     this.webhooks.close();
     this.chats.close();
     tidyGrowingFiles(TIDYING_LIMIT_MS);

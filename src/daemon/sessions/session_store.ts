@@ -48,6 +48,7 @@ export class SessionStore {
       createFirst: () => ({ sessions: [] }),
       isChange: this.keyed.isChange,
       apply: ({ sessions }, changes) => ({ sessions: this.keyed.apply(sessions, changes) }),
+      isRemoval: this.keyed.isRemoval,
     });
   }
 

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isRecord } from '../../shared/api/json_record';
-import { GrowingFile, tidyGrowingFiles } from './growing_file';
+import { GrowingFile, tidyDueFile, tidyGrowingFiles } from './growing_file';
 
 let folder: string;
 beforeEach(() => {
@@ -24,6 +24,7 @@ const open = (onDamaged?: () => void) =>
     createFirst: () => [],
     isChange: (value): value is Addition => isRecord(value) && typeof value.added === 'string',
     apply: (words, changes) => [...words, ...changes.map(({ added }) => added)],
+    isRemoval: ({ added }) => added === 'removal',
     onDamaged,
   });
 
@@ -74,4 +75,23 @@ test('names changes that are damaged, or goes on with the others where it can', 
   expect(() => open()).toThrow(`${pathOf('words.changes.jsonl')} is damaged`);
   expect(open(() => {}).value).toEqual([long, 'one', 'three']);
   expect(open().value).toEqual([long, 'one', 'three']);
+});
+
+test('what was removed is soon gone from the document, and an earlier version lacks no more than an hour', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const file = open();
+  file.change({ added: long });
+  const isTidyAfter = (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000);
+    // Those of other tests may come first.
+    for (let count = 0; count < 10; count += 1) tidyDueFile();
+    return !existsSync(pathOf('words.changes.jsonl'));
+  };
+  file.change({ added: 'one' });
+  expect([isTidyAfter(3500), isTidyAfter(101)]).toEqual([false, true]);
+  file.change({ added: 'two' });
+  file.change({ added: 'removal' });
+  expect([isTidyAfter(9), isTidyAfter(2)]).toEqual([false, true]);
+  expect(JSON.parse(readFileSync(pathOf('words.json'), 'utf8'))).toEqual([long, 'one', 'two', 'removal']);
+  vi.useRealTimers();
 });

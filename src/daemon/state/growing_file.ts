@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, statSync } from 'node:fs';
 import { isRecord } from '../../shared/api/json_record';
+import { HOUR_MS } from '../../shared/durations';
 import { sum } from '../../shared/sum';
 import { followUp } from './follow_up';
 import { JsonFile, type OnDamaged, setAside } from './json_file';
@@ -9,17 +10,24 @@ import { LineFile } from './line_file';
 /** Up to here a document is written as fast as a line. */
 const SHORT_DOCUMENT = 16 * 1024;
 
+/** An earlier version that is started again knows nothing of newer changes. */
+const LONGEST_BESIDE_MS = HOUR_MS;
+/** What was removed is still in the document until then. */
+const REMOVED_BESIDE_MS = 10_000;
+
 interface Growth<Value, Change> {
   isValue(candidate: unknown): candidate is Value;
   createFirst(): Value;
   isChange(candidate: unknown): candidate is Change;
   /** Makes a new value and leaves the one before as it was. */
   apply(value: Value, changes: readonly Change[]): Value;
+  /** Whether it takes something away for good. */
+  isRemoval?(change: Change): boolean;
   onDamaged?: OnDamaged;
 }
 
-/** Those that have changes beside them, the one first that got its changes first. */
-const untidy = new Set<{ tidy(): void }>();
+/** Those that have changes beside them, and until when. The one comes first that got its changes first. */
+const untidy = new Map<{ tidy(): void }, number>();
 
 /**
  * A document that may grow long. Its changes are added to a file beside it. They are worked into the document once they
@@ -45,7 +53,7 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
     }
     if (records.length > 0) this.current = growth.apply(this.current, records.filter(growth.isChange));
     if (isDamaged) followUp(() => this.replace(this.current));
-    else if (this.changes.exists) untidy.add(this);
+    else if (this.changes.exists) this.tidyWithin(REMOVED_BESIDE_MS);
   }
 
   change(change: Change): void {
@@ -55,7 +63,7 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
       return;
     }
     this.changes.append(change);
-    untidy.add(this);
+    this.tidyWithin(this.growth.isRemoval?.(change) ? REMOVED_BESIDE_MS : LONGEST_BESIDE_MS);
     this.current = next;
     if (this.changes.bytes < Math.max(this.storedLength, this.dueBytes)) return;
     // Where it fails, as on a full disk, not with each further change.
@@ -77,6 +85,11 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
     if (this.changes.exists) this.replace(this.current);
   }
 
+  private tidyWithin(durationMs: number): void {
+    const dueAt = performance.now() + durationMs;
+    untidy.set(this, Math.min(untidy.get(this) ?? dueAt, dueAt));
+  }
+
   /** For one that is opened anew when it is needed again. */
   close(): void {
     followUp(() => this.tidy());
@@ -93,10 +106,20 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
 /** Works all changes into their documents, as far as there is time: the others are read where they stand. */
 export function tidyGrowingFiles(timeLimitMs: number): void {
   const endsAt = performance.now() + timeLimitMs;
-  for (const file of untidy) {
+  for (const file of untidy.keys()) {
     if (performance.now() > endsAt) return;
     followUp(() => file.tidy());
   }
+}
+
+/** To be called every few seconds. One at a time: a long one takes as long as some answers. */
+export function tidyDueFile(): void {
+  const now = performance.now();
+  const [file] = [...untidy].find(([, dueAt]) => dueAt <= now) ?? [];
+  if (!file) return;
+  // Where it fails, as on a full disk, not again at once.
+  untidy.set(file, now + LONGEST_BESIDE_MS);
+  followUp(() => file.tidy());
 }
 
 const changesPathOf = (path: string): string => path.replace(/\.json$/, '.changes.jsonl');

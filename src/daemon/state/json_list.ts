@@ -29,6 +29,7 @@ export class JsonList<Item extends object> {
       createFirst: createFirst ?? (() => []),
       isChange: this.keyed.isChange,
       apply: this.keyed.apply,
+      isRemoval: this.keyed.isRemoval,
       onDamaged,
     });
     if (this.file.isNew && createFirst) this.file.replace(this.items);

@@ -11,6 +11,8 @@ export class KeyedItems<Item extends object> {
   readonly isChange = (candidate: unknown): candidate is ItemChange<Item> =>
     isRecord(candidate) && (Array.isArray(candidate.put) || Array.isArray(candidate.remove));
 
+  readonly isRemoval = (change: ItemChange<Item>): boolean => 'remove' in change;
+
   find(items: readonly Item[], id: string): Item | undefined {
     return this.mapOf(items).get(id);
   }
