@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { notFound, Refusal } from '../common/refusal';
@@ -14,6 +14,15 @@ interface AttachmentRecord {
   size_bytes: number;
   content_hash: string;
   created_at_unix_ms: number;
+  /** What a project's file said when a message named it. By now it may say something else, or be gone. */
+  is_copy?: true;
+}
+
+interface NewAttachment {
+  name: string;
+  mimeType: string;
+  bytes: Uint8Array;
+  isCopy?: true;
 }
 
 /** What can be read of a document whose own form isn't text. */
@@ -34,7 +43,7 @@ const isAttachment = (value: unknown): value is AttachmentRecord =>
 export class AttachmentStore {
   constructor(private readonly folder: string) {}
 
-  add(sessionId: string, file: { name: string; mimeType: string; bytes: Uint8Array }): AttachmentRecord {
+  add(sessionId: string, file: NewAttachment): AttachmentRecord {
     const record: AttachmentRecord = {
       id: newId('att'),
       name: file.name,
@@ -42,6 +51,7 @@ export class AttachmentStore {
       size_bytes: file.bytes.length,
       content_hash: createHash('sha256').update(file.bytes).digest('hex'),
       created_at_unix_ms: Date.now(),
+      ...(file.isCopy && { is_copy: true }),
     };
     replaceFile(this.dataPath(sessionId, record.id), file.bytes);
     replaceFile(this.recordPath(sessionId, record.id), JSON.stringify(record));
@@ -70,6 +80,15 @@ export class AttachmentStore {
     } catch {
       return null;
     }
+  }
+
+  /** All of a session, the latest first. */
+  list(sessionId: string): AttachmentRecord[] {
+    const folder = join(this.folder, sessionId);
+    if (!existsSync(folder)) return [];
+    return readdirSync(folder)
+      .flatMap((name) => this.find(sessionId, /^\.(att_[0-9a-f]{32})\.json$/.exec(name)?.[1] ?? '') ?? [])
+      .sort((left, right) => right.created_at_unix_ms - left.created_at_unix_ms);
   }
 
   read(sessionId: string, id: string): Buffer {

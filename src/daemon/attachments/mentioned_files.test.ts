@@ -27,6 +27,7 @@ test.each([
   ['@way-out.txt', ['way-out.txt: The path leads out of the folder.']],
   ['@../secret.txt', ['../secret.txt: The path leads out of the folder.']],
   ['me@README.md asks @ada about @types/node, @docs', []],
+  ['@anna.lee, @example.com and @socket.io know', []],
   ["@app.get('/')\ndef home(): ...", []],
 ])('finds the files that %j names', (text, expected) => {
   const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [] });
@@ -37,9 +38,16 @@ test.each([
 test('keeps what a file said then, but not once more what came with the message', () => {
   const file = { name: 'photo.md', mimeType: 'text/markdown', bytes: Buffer.from('README.md') };
   const { id } = attachments.add('ses', file);
-  const text = 'Here is @README.md and @notes.txt';
+  const earlier = { name: 'last year.pdf', mimeType: 'application/pdf', bytes: Buffer.from('Last year') };
+  attachments.add('ses', earlier);
+  const text = 'Here is @README.md and @notes.txt, as in @last year.pdf and @photo.md';
   const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [id] });
   writeFileSync(join(shared ?? '', 'notes.txt'), 'Changed');
   const ids = files.map((kept) => ('attachmentId' in kept ? kept.attachmentId : ''));
-  expect(ids.map((kept) => String(attachments.read('ses', kept)))).toEqual(['Notes']);
+  expect(ids.map((kept) => String(attachments.read('ses', kept)))).toEqual(['Notes', 'Last year']);
+
+  // What the project no longer has is no file of the conversation, though it was named there.
+  rmSync(join(shared ?? '', 'notes.txt'));
+  const [gone] = keepMentionedFiles(attachments, 'ses', folders, { text: '@notes.txt', attachmentIds: [] });
+  expect(gone).toEqual({ path: 'notes.txt', problem: 'There is no file notes.txt.' });
 });

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { ATTACHMENT_DIALOG_EXTENSIONS } from '../../shared/api/attachment_budget';
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { toRefusal } from '../common/refusal';
 import { noSuchFile, readContained } from '../projects/contained_files';
@@ -58,8 +59,14 @@ function findFile(allRoots: readonly Root[], text: string): { root: string; path
   return null;
 }
 
-/** What looks like the name of a file that isn't there. Code marks functions in the same way. */
-const LOST_PATH = /^[^\s,;:!?()'"，。；：！？、（）“”《》]*[\p{L}\p{N}_]\.[a-z]\w{0,4}(?![\w(])/iu;
+/**
+ * What looks like the name of a file that isn't there. People, servers and functions in code are written in the same way, so
+ * it has to be of a kind that people give to models.
+ */
+const LOST_PATH = new RegExp(
+  `^[^\\s,;:!?()'"，。；：！？、（）“”《》]*[\\p{L}\\p{N}_]\\.(?:${ATTACHMENT_DIALOG_EXTENSIONS.join('|')})(?![\\w(]|\\.\\w)`,
+  'iu',
+);
 
 /** The files that a stored message has named. */
 export function mentionedFilesOf({ metadataJson = '' }: { metadataJson?: string }): MentionedFile[] {
@@ -82,15 +89,26 @@ export function keepMentionedFiles(
   const roots = rootsOf(folders).map(openRoot);
   const attached = message.attachmentIds.map((id) => attachments.require(sessionId, id).content_hash);
   const files = new Map<string, MentionedFile>();
+  let earlier: ReturnType<AttachmentStore['list']> | undefined;
+  const findAttachment = (text: string) => {
+    earlier ??= attachments.list(sessionId);
+    const named = earlier.filter((each) => !each.is_copy && each.name !== '' && text.startsWith(each.name));
+    return named.sort((left, right) => right.name.length - left.name.length)[0];
+  };
   for (const [, text = ''] of message.text.matchAll(/(?<=^|\s)@(?=(\S.*))/g)) {
     const found = findFile(roots, text.slice(0, LONGEST_PATH));
-    const path = found?.path ?? LOST_PATH.exec(text)?.[0];
+    const attachment = found ? undefined : findAttachment(text);
+    const path = found?.path ?? attachment?.name ?? LOST_PATH.exec(text)?.[0];
     if (path === undefined || files.has(path)) continue;
+    if (attachment) {
+      if (!attached.includes(attachment.content_hash)) files.set(path, { path, attachmentId: attachment.id });
+      continue;
+    }
     try {
       if (!found) throw noSuchFile(path);
       const bytes = readContained(found.root, path, MOST_BYTES);
       if (attached.includes(createHash('sha256').update(bytes).digest('hex'))) continue;
-      const file = { name: path, mimeType: mediaTypeOf(path), bytes };
+      const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const };
       files.set(path, { path, attachmentId: attachments.add(sessionId, file).id });
     } catch (error) {
       files.set(path, { path, problem: toRefusal(error).message });

@@ -45,6 +45,17 @@ export const TEXT_ATTACHMENT_EXTS = [
   'r',
 ];
 
+const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
+const DOCUMENT_ATTACHMENT_EXTS = ['pdf', 'docx', 'xlsx', 'pptx'];
+
+/** Files of which people speak to a model; the open dialog offers them. */
+export const ATTACHMENT_DIALOG_EXTENSIONS = [
+  ...IMAGE_ATTACHMENT_EXTS,
+  ...DOCUMENT_ATTACHMENT_EXTS,
+  ...TEXT_ATTACHMENT_EXTS,
+  'log',
+];
+
 /** How large a file may be: text goes into the model's context, everything else does not. */
 export function attachmentBudgetBytes(name: string): number {
   const extension = /[^/]\.([^./]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';

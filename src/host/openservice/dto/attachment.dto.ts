@@ -1,20 +1,8 @@
 import { extname } from 'node:path';
-import { TEXT_ATTACHMENT_EXTS } from '../../../shared/api/attachment_budget';
 import type { AttachmentMetadata } from '../../../shared/api/attachment_records';
 import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
-
-const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
-const DOCUMENT_ATTACHMENT_EXTS = ['pdf', 'docx', 'xlsx', 'pptx'];
-
-/** What the open dialog offers. */
-export const ATTACHMENT_DIALOG_EXTENSIONS = [
-  ...IMAGE_ATTACHMENT_EXTS,
-  ...DOCUMENT_ATTACHMENT_EXTS,
-  ...TEXT_ATTACHMENT_EXTS,
-  'log',
-];
 
 const MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],

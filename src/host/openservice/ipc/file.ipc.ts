@@ -1,6 +1,9 @@
 import { basename } from 'node:path';
 import type { ClipboardPort } from '../../../platform/desktop_port';
-import { BINARY_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget';
+import {
+  ATTACHMENT_DIALOG_EXTENSIONS,
+  BINARY_ATTACHMENT_MAX_BYTES,
+} from '../../../shared/api/attachment_budget';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
 import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
@@ -10,7 +13,7 @@ import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
 import { homeFolder } from '../../common/data_dir';
 import { nativeTexts } from '../../common/texts/native_texts';
-import { ATTACHMENT_DIALOG_EXTENSIONS, attachmentNameForMimeType } from '../dto/attachment.dto';
+import { attachmentNameForMimeType } from '../dto/attachment.dto';
 import { requireText } from '../dto/request_checks';
 import {
   type AttachmentSource,
