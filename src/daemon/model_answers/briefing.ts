@@ -32,7 +32,7 @@ export interface Briefing {
 export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): number =>
   maxContextTokens - maxOutputTokens;
 
-const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'documents']);
+const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'group', 'documents']);
 
 /** Tells a model with that much room what it is there for, and leaves most of it to the conversation. */
 export function writeBriefing(daemon: AnswerParts, session: SessionRecord, room: number): Briefing {

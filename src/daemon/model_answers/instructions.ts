@@ -38,7 +38,7 @@ const countLine = (line: string): number => estimateTokens(`${line}\n`);
 interface Shown {
   text: string;
   /** A part is missing, and there is a function for it. */
-  leftOut?: 'profile' | 'memories' | 'documents';
+  leftOut?: 'profile' | 'memories' | 'group' | 'documents';
   memories?: readonly StoredMemory[];
 }
 
@@ -72,7 +72,7 @@ interface Line {
 function longList(
   title: string,
   lines: readonly Line[],
-  { before, hint }: { before?: string; hint: string },
+  { before, hint, leftOut }: { before?: string; hint: string; leftOut?: Shown['leftOut'] },
 ): Material {
   const whole = lines.map(({ name, about }) => `- ${name} ${about}`.trimEnd());
   const show = (room: number): Shown => {
@@ -96,7 +96,7 @@ function longList(
     });
     const missing = lines.length - named.length;
     const end = missing > 0 ? [`[${missing} more are left out. ${hint}]`] : [];
-    return join([...texts, ...end]);
+    return { ...join([...texts, ...end]), leftOut };
   };
   return { title, length: sum(whole.map(countLine)), show };
 }
@@ -158,12 +158,11 @@ function describeGroup(daemon: AnswerParts, session: SessionRecord): (string | M
       hint: 'knowledge_read without a docId names all.',
     }),
   ];
+  const rest = { leftOut: 'group', hint: 'team_member_list gives you all of it.' } as const;
   return [
-    longText('Your project group', [team.title, team.description].join('\n\n')),
-    longText('Your post in it', [member.title, member.description].join('\n\n')),
-    longList('The other members', colleagues, {
-      hint: 'chat_send names them when it is given an unknown one.',
-    }),
+    longText('Your project group', [team.title, team.description].join('\n\n'), rest),
+    longText('Your post in it', [member.title, member.description].join('\n\n'), rest),
+    longList('The other members', colleagues, { leftOut: 'group', hint: 'team_member_list names them.' }),
     ...(post.isAtWork ? working : []),
     ...(daemon.teamSessions.connectorOf(session) ? section('Who speaks here', ABOUT_OUTSIDE) : []),
     ...loaded.map(({ docId, title, contentMd }) => {

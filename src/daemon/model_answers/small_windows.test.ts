@@ -38,7 +38,7 @@ test.each([
     (body) =>
       /Look it up"/.test(JSON.stringify(listOf(body.messages).at(-1)))
         ? { text: '', calls: [lookUp] }
-        : { text: `Yes. ${'And so on. '.repeat(40)}` },
+        : { text: `Yes. ${'And-so-on,-'.repeat(40)}` },
     {
       refuse: (body) =>
         JSON.stringify([body.messages, body.tools]).length > MOST_CHARACTERS
@@ -75,6 +75,37 @@ test.each([
   const { end } = await chat(session, name, 'Read this. '.repeat(4000));
   expect(textOf(recordOf(end), 'error')).toContain('The message itself is too long for the model');
   expect((await chat(session, name, 'Then not.')).end).toMatchObject({ eventType: 'turn_completed' });
+});
+
+test('a member of a group reads of long duties what a small model had no room for', async () => {
+  const end = 'Above all, water the marzipan.';
+  const service = await startModelService((body) => {
+    const hasAsked = listOf(body.messages).some((message) => recordOf(message).role === 'tool');
+    const calls = hasAsked ? [] : [{ name: 'team_member_list', arguments: { agentId: 'eve' } }];
+    return { text: 'Well.', calls };
+  });
+  endings.push(() => service.stop());
+  const modelObjects = [{ id: 'steady', maxContextTokens: 4096 }];
+  const provider = {
+    name: 'Small',
+    baseUrl: service.baseUrl,
+    key: SERVICE_KEY,
+    models: ['steady'],
+    modelObjects,
+  };
+  await client.call('UpsertProvider', { ...provider, protocols: ['openai-compatible'] });
+  await client.callRoute('/api/agents/save', { agent: { id: 'eve', name: 'Eve', model: 'Small/steady' } });
+  const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
+  const { id: teamId } = await post('create', { title: 'Press', assetFolder: daemon.dataDir });
+  const duty = { title: 'Gardener', description: `${'Rake the leaves. '.repeat(300)}${end}` };
+  const { members } = await post('member/add', { teamId, agentId: 'eve', ...duty });
+  const memberId = recordOf(listOf(members)[0]).id;
+  await post('message', { teamId, memberId, message: 'Hello', mode: 'queue' });
+
+  await expect.poll(() => service.requests.length, { timeout: 10_000 }).toBe(2);
+  const [first, second] = service.requests.map(({ body }) => JSON.stringify(body.messages));
+  expect(first).not.toContain(end);
+  expect(second).toContain(end);
 });
 
 test('an instruction to look back keeps the latest of its material', () => {

@@ -15,7 +15,7 @@ export interface Proposal {
 }
 
 /** Of what the instructions of a model had no room for all, so that it can look up the rest. */
-export type LeftOut = ReadonlySet<'profile' | 'memories' | 'documents'>;
+export type LeftOut = ReadonlySet<'profile' | 'memories' | 'group' | 'documents'>;
 
 interface OfferedFunction<Parts> extends FunctionOffer {
   /** The tool's name, which clients know; services take no dots in that of a function. */

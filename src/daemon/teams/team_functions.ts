@@ -72,6 +72,25 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     },
   },
   {
+    name: 'team_member_list',
+    toolName: 'team.member.list',
+    description: 'Tells all about your project group and the posts in it, yours too.',
+    parameters: {
+      type: 'object',
+      properties: { agentId: { type: 'string', description: 'To read of this member alone' } },
+      additionalProperties: false,
+    },
+    isOffered: (daemon, session, leftOut) => leftOut.has('group') && daemon.teamWork.postOf(session) !== null,
+    run(daemon, session, input) {
+      const { team } = daemon.teamWork.postOf(session) ?? {};
+      const wanted = optionalText(input, 'agentId');
+      const members = (team?.members ?? [])
+        .filter(({ agentId }) => agentId !== '' && (wanted === null || agentId === wanted))
+        .map(({ agentId, title, description, isLead }) => ({ agentId, title, description, isLead }));
+      return wanted === null ? { title: team?.title, description: team?.description, members } : { members };
+    },
+  },
+  {
     name: 'knowledge_read',
     toolName: 'knowledge.read',
     description: 'Reads a knowledge document of your project group.',
