@@ -254,6 +254,7 @@ export class AgentVoice {
       await this.finishTool(part, denial, 0);
       return denial;
     }
+    part.startedAtMs = Date.now();
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
     // The caller may have taken its time, and the user may have stopped the turn meanwhile.
     this.turn.signal.throwIfAborted();
@@ -307,6 +308,7 @@ export class AgentVoice {
     { text, isError }: ToolOutcome,
     durationMs: number,
   ): Promise<void> {
+    delete part.startedAtMs;
     part.resultText = text;
     part.status = isError ? 'error' : 'success';
     part.durationMs = durationMs;

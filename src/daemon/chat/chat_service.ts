@@ -40,6 +40,11 @@ const brokenOff = {
   en: 'The daemon broke down before the answer was finished.',
 };
 
+const leftOff = {
+  zh: '应用在回答结束之前退出了。',
+  en: 'The application ended before the answer was finished.',
+};
+
 interface ChatRequest {
   requestId: string;
   session: SessionRecord;
@@ -174,7 +179,8 @@ export class ChatService {
     for (const turn of this.turns.values()) {
       try {
         this.endTasks(turn);
-        this.storeAnswer(turn, 'canceled');
+        // Nobody has stopped it: the user finds why there is no more of it, and can ask again.
+        this.storeAnswer(turn, 'failed', inSystemLanguage(leftOff));
         this.countUse(turn, 'canceled');
         this.onTurnEnd({ session: turn.session, end: 'canceled', leftSteers: turn.waitingSteers.splice(0) });
         this.unfinished.forget(turn.session.sessionId);

@@ -168,6 +168,11 @@ export class QueueService {
     return queue;
   }
 
+  /** What waits stays until somebody lets it go on. */
+  hold(session: SessionRecord): void {
+    if (this.hasWaiting(session)) this.freeze(session, 'turn_stopped');
+  }
+
   drop(session: SessionRecord): void {
     this.note(session, () => ({ items: [] }));
   }

@@ -29,6 +29,8 @@ export type OrderedPart =
       status: 'running' | 'success' | 'error' | 'canceled';
       error?: string;
       durationMs?: number;
+      /** Only while it runs. */
+      startedAtMs?: number;
       /** What the user was asked before it ran, and has answered. */
       approval?: {
         approvalId: string;

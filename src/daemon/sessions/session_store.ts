@@ -142,6 +142,14 @@ export class SessionStore {
     });
   }
 
+  /** With what was said in them before they were cleared. */
+  withEarlier(sessions: readonly SessionRecord[]): SessionRecord[] {
+    const keyOf = ({ projectId, title, createdAtUnixMs }: SessionRecord) =>
+      JSON.stringify([projectId, title, createdAtUnixMs]);
+    const keys = new Set(sessions.map(keyOf));
+    return [...sessions, ...this.all().filter((other) => other.archived && keys.has(keyOf(other)))];
+  }
+
   addCompaction(session: SessionRecord, compaction: Compaction): void {
     this.change(session, { compaction });
   }

@@ -13,7 +13,7 @@ import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
 import type { ConnectorStore, StoredConnector } from './connector_store';
 import type { TeamSessions } from './team_sessions';
-import { refuseWhileDisabled, requireLead, type TeamStore } from './team_store';
+import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
 export interface ConnectorParts extends TurnParts {
   agents: AgentStore;
@@ -144,7 +144,25 @@ export function findReceiver(
   throw new Refusal('not_found', { zh: '这个地址不存在。', en: 'There is nothing at this address.' });
 }
 
-/** Has the leads read what an earlier daemon has taken and not come to. */
+/** Gives the present lead the events that a former one has not come to, before any new ones. */
+export function passOnEvents(daemon: ConnectorParts, team: StoredTeam): void {
+  const { connectors, queues, teamSessions } = daemon;
+  for (const { id } of connectors.list(team.id)) {
+    for (const former of teamSessions.sessionsOf(team, { originSourceId: id })) {
+      for (const { queueItemId, content: text, origin, status } of queues.state(former).items) {
+        if (!origin || status !== 'pending') continue;
+        followUp(() => {
+          const session = sessionOfConnector(daemon, id);
+          if (session.sessionId === former.sessionId) return;
+          queues.enqueue(session, { text, attachmentIds: [], origin });
+          queues.cancel(former, queueItemId);
+        });
+      }
+    }
+  }
+}
+
+/** Has the leads read what was taken and not come to, as when the daemon has ended or the group was switched off. */
 export function readLeftEvents(daemon: ConnectorParts): void {
   for (const { sessionId, items } of daemon.queues.held()) {
     const origin = items.find((item) => item.origin?.originSourceType === 'connector')?.origin;
@@ -154,4 +172,15 @@ export function readLeftEvents(daemon: ConnectorParts): void {
     if (daemon.teams.find(connector.teamId)?.enabled)
       followUp(() => daemon.queues.resume(session, readTarget({})));
   }
+}
+
+/** What was taken waits while its connector is switched off. */
+export function followSwitch(
+  daemon: ConnectorParts,
+  { id, teamId, enabled, ingressEnabled }: StoredConnector,
+) {
+  if (enabled && ingressEnabled) readLeftEvents(daemon);
+  else
+    for (const session of daemon.teamSessions.sessionsOf({ id: teamId }, { originSourceId: id }))
+      daemon.queues.hold(session);
 }

@@ -11,6 +11,8 @@ import { findPlace, readContained, writeContained } from '../projects/contained_
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
 import { compareFile } from './file_change';
+import { cutLines } from './long_text';
+import { requireFolder } from './team_files';
 import type { StoredTeam } from './team_store';
 import type { TeamWork } from './team_work';
 
@@ -21,8 +23,6 @@ export interface GroupParts {
 type FileFunction = ModelFunction<GroupParts>;
 
 const MOST_BYTES = 20 * 1024 * 1024;
-/** More at once would leave small models no room to think about it. */
-const MOST_CHARACTERS = 16_000;
 
 const isOffered: FileFunction['isOffered'] = (daemon, session) =>
   daemon.teamWork.postOf(session)?.isAtWork === true;
@@ -34,6 +34,7 @@ function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
       zh: '你已不在项目组中。',
       en: 'You are in no project group any more.',
     });
+  requireFolder(post.team);
   return post.team;
 }
 
@@ -43,23 +44,6 @@ function readText(team: StoredTeam, name: string): string {
   const text = decodeText(readContained(team.assetFolder, name, MOST_BYTES));
   if (text !== null) return text;
   throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
-}
-
-/** The lines that fit, and where to go on. */
-function cutText(text: string, firstLine: number): string {
-  const lines = text.split('\n');
-  let room = MOST_CHARACTERS;
-  const start = Math.max(0, firstLine - 1);
-  const rest = lines.slice(start);
-  const tooMuch = rest.findIndex((line, index) => {
-    room -= line.length + 1;
-    return room < 0 && index > 0;
-  });
-  const fitting = tooMuch < 0 ? rest : rest.slice(0, tooMuch);
-  // A single line may be too long, too.
-  const shown = fitting.join('\n').slice(0, MOST_CHARACTERS);
-  if (tooMuch < 0) return shown;
-  return `${shown}\n[${lines.length} lines; go on with firstLine ${start + tooMuch + 1}]`;
 }
 
 /** The text after one place in it has been changed. */
@@ -201,7 +185,7 @@ export const fileFunctions: readonly FileFunction[] = [
     isOffered,
     run(daemon, session, input) {
       const text = readText(teamOf(daemon, session), requiredText(input, 'path'));
-      return cutText(text, optionalNumber(input, 'firstLine') ?? 1);
+      return cutLines(text, optionalNumber(input, 'firstLine') ?? 1);
     },
   },
   {

@@ -79,13 +79,15 @@ export class ScheduleService {
     return this.schedules.put(withNextRun({ ...stored, ...input, id: stored.id }));
   }
 
-  remove(schedule: StoredSchedule): void {
+  /** With what it is doing. */
+  async remove(schedule: StoredSchedule): Promise<void> {
     this.schedules.removeWhere((other) => other === schedule);
+    await this.daemon.teamSessions.endWork({ id: schedule.teamId }, { originSourceId: schedule.id });
     followUp(() => this.removeRuns(this.runsOf(schedule)));
   }
 
   forget(team: StoredTeam): void {
-    for (const schedule of this.list(team.id)) this.remove(schedule);
+    for (const schedule of this.list(team.id)) this.remove(schedule).catch(console.error);
   }
 
   /** The newest first. */
@@ -101,8 +103,31 @@ export class ScheduleService {
 
   runDue(now: number): void {
     for (const schedule of this.schedules.items) {
-      if (isDue(schedule, now)) followUp(() => this.run(this.schedules.put(withNextRun(schedule)), 'timer'));
+      if (isDue(schedule, now)) followUp(() => this.begin(this.schedules.put(withNextRun(schedule))));
     }
+  }
+
+  private begin(schedule: StoredSchedule): void {
+    // A group that is switched off needs no record of all that it doesn't do.
+    if (this.daemon.teams.find(schedule.teamId)?.enabled === false) return;
+    const unfinished = this.runsOf(schedule).find(({ status }) => status === 'running');
+    if (unfinished) this.noteSkipped(unfinished);
+    else this.run(schedule, 'timer');
+  }
+
+  /** One record for all times at which the job was due during a run: more of them would push out real runs. */
+  private noteSkipped({ id, scheduleId }: StoredRun): void {
+    this.runs.put({
+      id: `${id}_skipped`,
+      scheduleId,
+      status: 'skipped',
+      triggerSource: 'timer',
+      startedAtMs: Date.now(),
+      summary: inSystemLanguage({
+        zh: '上一次运行尚未结束，本次已跳过。',
+        en: 'Skipped: the run before it was still under way.',
+      }),
+    });
   }
 
   run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): StoredRun {
@@ -163,7 +188,8 @@ export class ScheduleService {
   private note(schedule: StoredSchedule, run: StoredRun): StoredRun {
     followUp(() => {
       this.runs.put(run);
-      this.removeRuns(this.runsOf(schedule).slice(KEPT_RUNS));
+      const earlier = this.runsOf(schedule).slice(KEPT_RUNS);
+      this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });

@@ -1,9 +1,9 @@
+import { statSync } from 'node:fs';
 import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
 import { findOwnData, ownData } from '../common/own_data';
-import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isOfTools, mediaTypeOf } from '../projects/project_files';
@@ -18,6 +18,15 @@ const MOST_FOLDERS = 20_000;
 interface UploadedFile {
   name: string;
   bytes: Uint8Array;
+}
+
+/** The user may have moved or deleted it. */
+export function requireFolder({ assetFolder }: Pick<StoredTeam, 'assetFolder'>): void {
+  if (statSync(assetFolder, { throwIfNoEntry: false })) return;
+  throw new Refusal('not_found', {
+    zh: `共享目录已不存在：${assetFolder}`,
+    en: `The shared folder is gone: ${assetFolder}`,
+  });
 }
 
 /** The shared folder of a project group. Paths are given inside it, and nothing is touched outside. */
@@ -83,14 +92,8 @@ export class TeamFiles {
   }
 
   private async root(): Promise<string> {
-    const { assetFolder } = this.team;
-    return realpath(assetFolder).catch((error) => {
-      if (!hasErrorCode(error, 'ENOENT')) throw error;
-      throw new Refusal('not_found', {
-        zh: `共享目录已不存在：${assetFolder}`,
-        en: `The shared folder is gone: ${assetFolder}`,
-      });
-    });
+    requireFolder(this.team);
+    return realpath(this.team.assetFolder);
   }
 
   /** Where something in the shared folder lies on the disk; its own folder has to exist, itself it need not. */

@@ -1,11 +1,13 @@
 import type { AgentStore } from '../agents/agent_store';
 import { Refusal } from '../common/refusal';
-import { optionalText, requiredText } from '../common/request_fields';
+import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
 import type { ProjectEvents } from '../projects/project_events';
 import { fileFunctions, type GroupParts } from './file_functions';
 import type { KnowledgeStore } from './knowledge_store';
 import { documentsFor } from './known_documents';
+import { cutLines } from './long_text';
+import { hasLeft } from './team_work';
 
 export interface TeamParts extends GroupParts {
   agents: AgentStore;
@@ -63,11 +65,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     run(daemon, session, input, signal) {
       const post = daemon.teamWork.postOf(session);
       const member = post?.team.members.find(({ agentId }) => agentId === input.recipient);
-      if (!post || !member)
-        throw new Refusal('not_found', {
-          zh: '该成员已离开项目组。',
-          en: 'The member has left the project group.',
-        });
+      if (!post || !member) throw hasLeft(requiredText(input, 'recipient'));
       return daemon.teamWork.assign(session, post.team, member, requiredText(input, 'message'), signal);
     },
   },
@@ -96,7 +94,10 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     description: 'Reads a knowledge document of your project group.',
     parameters: {
       type: 'object',
-      properties: { docId: { type: 'string', description: 'Without one you learn which there are' } },
+      properties: {
+        docId: { type: 'string', description: 'Without one you learn which there are' },
+        firstLine: { type: 'integer', description: 'Only to go on in a long document' },
+      },
       additionalProperties: false,
     },
     isOffered(daemon, session, leftOut) {
@@ -118,7 +119,8 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
           zh: `没有这篇文档：${wanted}`,
           en: `There is no such document: ${wanted}`,
         });
-      return { title: document.title, docId: document.docId };
+      const firstLine = optionalNumber(input, 'firstLine');
+      return { title: document.title, docId: document.docId, ...(firstLine !== null && { firstLine }) };
     },
     run(daemon, session, input) {
       const post = daemon.teamWork.postOf(session);
@@ -129,7 +131,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       }
       const { contentMd } = daemon.knowledge.recall(wanted);
       if (post) daemon.projectEvents.addOfTeam(post.team, 'team.knowledge.updated');
-      return contentMd;
+      return cutLines(contentMd, optionalNumber(input, 'firstLine') ?? 1);
     },
   },
   ...fileFunctions,

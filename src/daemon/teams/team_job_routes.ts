@@ -8,7 +8,7 @@ import type {
 } from '../../shared/api/team_records';
 import { optionalText, requestedCount, requiredText, textList } from '../common/request_fields';
 import type { RecordRouteTable } from '../wire/method_table';
-import { type ConnectorParts, pathOfConnector, sessionOfConnector } from './connector_calls';
+import { type ConnectorParts, followSwitch, pathOfConnector, sessionOfConnector } from './connector_calls';
 import type { ScheduleService } from './schedule_service';
 import { teamOf } from './team_routes';
 
@@ -67,8 +67,8 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     return { schedule: daemon.schedules.save(schedule) };
   },
 
-  'POST /api/v1/teams/schedules/remove'(daemon, request) {
-    daemon.schedules.remove(scheduleOf(daemon, request));
+  async 'POST /api/v1/teams/schedules/remove'(daemon, request) {
+    await daemon.schedules.remove(scheduleOf(daemon, request));
     return { ok: true };
   },
 
@@ -88,11 +88,15 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
 
   'POST /api/v1/teams/connectors/upsert'(daemon, request) {
     teamOf(daemon, request);
-    return { connector: describeConnector(daemon, daemon.connectors.save(readConnector(request))) };
+    const connector = daemon.connectors.save(readConnector(request));
+    followSwitch(daemon, connector);
+    return { connector: describeConnector(daemon, connector) };
   },
 
-  'POST /api/v1/teams/connectors/remove'(daemon, request) {
-    daemon.connectors.remove(connectorOf(daemon, request));
+  async 'POST /api/v1/teams/connectors/remove'(daemon, request) {
+    const connector = connectorOf(daemon, request);
+    daemon.connectors.remove(connector);
+    await daemon.teamSessions.endWork({ id: connector.teamId }, { originSourceId: connector.id });
     return { ok: true };
   },
 

@@ -3,41 +3,31 @@ import { recordOf } from '../../shared/api/json_record';
 import { textOrEmpty, textOrUndefined } from '../../shared/api/json_value';
 import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
-import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { readMessage } from '../chat/chat_message';
-import type { ChatService } from '../chat/chat_service';
-import { startTurn, type TurnParts } from '../chat/start_turn';
+import { startTurn } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { oneOf, optionalBoolean, optionalText, requiredText } from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
-import type { QueueService } from '../queue/queue_service';
-import type { SessionStore } from '../sessions/session_store';
+import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
 import type { RecordRouteTable } from '../wire/method_table';
-import type { ConnectorStore } from './connector_store';
+import { type ConnectorParts, passOnEvents, readLeftEvents } from './connector_calls';
 import type { KnowledgeStore } from './knowledge_store';
 import type { ScheduleService } from './schedule_service';
 import { teamReflectionInstruction } from './team_reflection';
-import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, type StoredMember, type StoredTeam, type TeamStore } from './team_store';
 
-interface Parts extends TurnParts {
-  sessions: SessionStore;
-  agents: AgentStore;
+interface Parts extends ConnectorParts {
   attachments: AttachmentStore;
-  chats: ChatService;
-  connectors: ConnectorStore;
   triggers: { forget(team: StoredTeam): void };
   knowledge: KnowledgeStore;
   projectEvents: ProjectEvents;
-  queues: QueueService;
+  removeSessions(sessions: readonly SessionRecord[]): void;
   schedules: ScheduleService;
   spaces: SpaceStore;
-  teamSessions: TeamSessions;
-  teams: TeamStore;
 }
 
 export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): StoredTeam =>
@@ -123,7 +113,12 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     return announced(daemon, team, 'team.created');
   },
 
-  'POST /api/v1/teams/update': (daemon, request) => announced(daemon, update(daemon, request)),
+  async 'POST /api/v1/teams/update'(daemon, request) {
+    const team = update(daemon, request);
+    if (!team.enabled) await daemon.teamSessions.stopWork(team);
+    else if (optionalBoolean(request, 'enabled')) readLeftEvents(daemon);
+    return announced(daemon, team);
+  },
 
   /** The posts come along, but not the agents: each of them has one post in a space. */
   'POST /api/v1/teams/copy'(daemon, request) {
@@ -139,15 +134,19 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     return announced(daemon, copy, 'team.created');
   },
 
-  /** The members' sessions stay with their agents, the shared folder on the disk. */
+  /** What its members have learned stays with them, the shared folder on the disk. */
   async 'POST /api/v1/teams/delete'(daemon, request) {
     const team = teamOf(daemon, request);
     daemon.teams.remove(team);
     await daemon.teamSessions.endWork(team);
+    const conversations = daemon.teamSessions
+      .sessionsOf(team)
+      .filter((session) => !daemon.teamSessions.isReflection(session));
     const { schedules, connectors, knowledge, teamSessions, triggers } = daemon;
     for (const part of [schedules, connectors, knowledge, teamSessions, triggers]) {
       followUp(() => part.forget(team));
     }
+    followUp(() => daemon.removeSessions(daemon.sessions.withEarlier(conversations)));
     daemon.projectEvents.addOfTeam(team, 'team.deleted');
     return { deleted: true, teamId: team.id };
   },
@@ -162,13 +161,17 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     return announced(daemon, team, 'team.member.updated');
   },
 
-  'POST /api/v1/teams/member/remove'(daemon, request) {
-    const team = daemon.teams.removeMember(teamOf(daemon, request), requiredText(request, 'memberId'));
+  /** Whoever has given it work hears that it has left. */
+  async 'POST /api/v1/teams/member/remove'(daemon, request) {
+    const memberId = requiredText(request, 'memberId');
+    const team = daemon.teams.removeMember(teamOf(daemon, request), memberId);
+    await daemon.teamSessions.endWork(team, { memberId });
     return announced(daemon, team, 'team.member.updated');
   },
 
   'POST /api/v1/teams/member/lead'(daemon, request) {
     const team = daemon.teams.setLead(teamOf(daemon, request), requiredText(request, 'memberId'));
+    passOnEvents(daemon, team);
     return announced(daemon, team, 'team.member.updated');
   },
 

@@ -24,6 +24,9 @@ interface SessionLink extends Omit<SessionOrigin, 'role'> {
   role: SessionOrigin['role'] | 'main';
 }
 
+/** Whoever a turn is for: where they go, it ends. */
+type SessionOwner = Partial<Pick<SessionLink, 'memberId' | 'originSourceId'>>;
+
 interface Services {
   chats: ChatService;
   queues: QueueService;
@@ -134,15 +137,29 @@ export class TeamSessions {
     }));
   }
 
-  /** Stops what the members are doing for the group, and drops what waits for them. */
-  async endWork(team: StoredTeam): Promise<void> {
-    const { chats, queues } = this.services;
-    const endings = this.linked(team.id).map(async ({ session }) => {
-      await chats.stop(session, null);
-      // Only now has it got back what the turn had not heard.
+  /** All of the group, or those of a member, a job or a connector. */
+  sessionsOf({ id }: Pick<StoredTeam, 'id'>, owner: SessionOwner = {}): SessionRecord[] {
+    const { memberId, originSourceId } = owner;
+    return this.linked(id)
+      .filter(({ link }) => memberId === undefined || link.memberId === memberId)
+      .filter(({ link }) => originSourceId === undefined || link.originSourceId === originSourceId)
+      .map(({ session }) => session);
+  }
+
+  /** Stops what goes on there. What waits for it stays. */
+  async stopWork(team: Pick<StoredTeam, 'id'>, owner?: SessionOwner): Promise<void> {
+    const { chats } = this.services;
+    await Promise.all(this.sessionsOf(team, owner).map((session) => chats.stop(session, null)));
+  }
+
+  /** Stops what goes on there, and drops what waits. */
+  async endWork(team: Pick<StoredTeam, 'id'>, owner?: SessionOwner): Promise<void> {
+    const { queues } = this.services;
+    await this.stopWork(team, owner);
+    // Only now have they got back what the turns had not heard.
+    for (const session of this.sessionsOf(team, owner)) {
       if (queues.hasWaiting(session)) followUp(() => queues.drop(session));
-    });
-    await Promise.all(endings);
+    }
   }
 
   forget(team: StoredTeam): void {

@@ -29,7 +29,8 @@ function work(body: JsonRecord): PlannedAnswer {
   if (results.length > 0) return { text: results.join(' & ') };
   const content = messages[0]?.content;
   const text = typeof content === 'string' ? content : textOf(recordOf(listOf(content).at(-1)), 'text');
-  const calls = text.split('\n').map((line) => {
+  const lines = text.split('\n').filter(Boolean);
+  const calls = lines.map((line) => {
     const [name = '', ...values] = line.split(' ');
     return call(name, recordOf(JSON.parse(values.join(' '))));
   });
@@ -327,18 +328,16 @@ test('a document for one post stays with it when the post gets another name', as
   expect(told).toEqual([true, true]);
 });
 
-test('ends what the members of a group are doing when it is deleted', async () => {
-  const { id: teamId } = await post('create', { title: 'Brief', assetFolder: folder });
-  await client.callRoute('/api/agents/save', { agent: { id: 'dan', name: 'Dan' } });
-  const { members } = await post('member/add', { teamId, agentId: 'dan' });
-  const memberId = recordOf(listOf(members)[0]).id;
-  const say = (message: string) => post('message', { teamId, memberId, mode: 'queue', message });
-  const session = { sessionId: (await say('silence 30')).sessionId, projectId: 'dan' };
-  await say('table');
-  await post('delete', { teamId });
-  const isRunning = async () => (await client.call('StopChat', session)).success;
-  expect([await isRunning(), await client.call('GetQueueState', session)]).toMatchObject([
-    false,
-    { items: [] },
-  ]);
+test('a member that goes takes its questions along, and the lead hears that it has left', async () => {
+  const teamId = team.id;
+  await client.callRoute('/api/agents/save', { agent: { id: 'moe', name: 'Moe', model: 'Local/steady' } });
+  const { members } = await post('member/add', { teamId, agentId: 'moe' });
+  await post('member/lead', { teamId, memberId: recordOf(listOf(members)[0]).id });
+  const { sessionId } = await tell(0, order('moe', 'file_write', { path: 'moe.md', content: 'By Moe' }));
+  await expect.poll(pendingCalls, PATIENCE).toHaveLength(1);
+  await post('member/remove', { teamId, memberId: recordOf(listOf(members).at(-1)).id });
+  expect(await pendingCalls()).toEqual([]);
+  const answer = async () => listOf((await client.call('GetSessionHistory', { sessionId })).messages).at(-1);
+  const content = 'Well.Moe has left the project group.';
+  await expect.poll(answer, PATIENCE).toMatchObject({ status: 'completed', content });
 });

@@ -7,6 +7,7 @@ import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import { cutAnswer } from './long_text';
 import type { TeamSessions } from './team_sessions';
 import type { StoredMember, StoredTeam, TeamStore } from './team_store';
 
@@ -24,6 +25,10 @@ export interface TeamPost {
   /** The member works there; it may also look back on what it has done. */
   isAtWork: boolean;
 }
+
+/** For whoever has given work to a member, or is about to. */
+export const hasLeft = (name: string) =>
+  new Refusal('not_found', { zh: `${name} 已离开项目组。`, en: `${name} has left the project group.` });
 
 /** What the members of the project groups do for each other. */
 export class TeamWork {
@@ -66,7 +71,8 @@ export class TeamWork {
       : teamSessions.conversationOf(team, member);
     this.waiting.push(sessionId);
     try {
-      return await this.work(conversation, member, { text, attachmentIds: [], senderId }, signal);
+      const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
+      return await this.work(conversation, member, { text, attachmentIds: [], senderId }, signal, isThere);
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }
@@ -77,6 +83,7 @@ export class TeamWork {
     member: StoredMember,
     message: ChatMessage,
     signal: AbortSignal,
+    isThere: () => boolean,
   ): Promise<string> {
     const { agents, chats, sessions } = this.daemon;
     const agent = agents.require(member.agentId);
@@ -95,6 +102,7 @@ export class TeamWork {
       latest = chats.latestTurn(conversation);
     }
     signal.throwIfAborted();
+    if (!isThere()) throw hasLeft(name);
     const turn = startTurn(this.daemon, conversation, message, modelTargetOf(this.daemon.providers, agent));
     const stop = () => turn.stop();
     signal.addEventListener('abort', stop, { once: true });
@@ -104,6 +112,7 @@ export class TeamWork {
     const answers = sessions
       .history(conversation)
       .messages.filter(({ role, turnId }) => role === 'assistant' && turnId === turn.id);
+    if (end === 'canceled' && !isThere()) throw hasLeft(name);
     if (end === 'canceled')
       throw new Refusal('aborted', { zh: `用户已让 ${name} 停止。`, en: `The user has stopped ${name}.` });
     if (end === 'failed') {
@@ -118,7 +127,7 @@ export class TeamWork {
       orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])),
     );
     return (
-      said.join('\n\n') ||
+      cutAnswer(said.join('\n\n'), name) ||
       inSystemLanguage({ zh: `${name} 已完成，没有留下任何话。`, en: `${name} has finished without a word.` })
     );
   }

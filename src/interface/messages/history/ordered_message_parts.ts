@@ -102,6 +102,7 @@ function buildToolCall(
     resultText: result?.text,
     errorText: errorText || undefined,
     durationMs: finiteOrNull(part.durationMs) ?? undefined,
+    startedAtMs: (state === 'running' && finiteOrNull(part.startedAtMs)) || undefined,
     truncated: result?.truncated || undefined,
   });
 }
