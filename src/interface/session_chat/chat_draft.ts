@@ -1,3 +1,4 @@
+import { atom, readonlyType } from 'nanostores';
 import { releasePreviews } from '../composer/attachments/draft_uploads';
 import { createDraftEditor } from '../composer/draft/draft_editor';
 import {
@@ -44,6 +45,8 @@ const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts
 export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
   let shownKey = '';
   let kept: Draft = [];
+  const places = new Map<string, symbol>();
+  const place = atom(Symbol());
   const editor = createDraftEditor(keep, changeAt);
 
   const read = (key: string): Draft => {
@@ -112,6 +115,8 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
   return {
     editor,
     parts: editor.draft,
+    /** Stays the same for a conversation, also when that gets its session. */
+    place: readonlyType(place),
     setParts,
 
     show(sessionId: string | null): void {
@@ -120,6 +125,9 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       const goesOn = shownKey === keyOf(null) && key !== shownKey;
       const written = goesOn ? editor.draft.get() : [];
       if (goesOn) store.clear(shownKey);
+      if (goesOn) places.delete(shownKey);
+      else if (key !== shownKey) place.set(places.get(key) ?? Symbol());
+      places.set(key, place.get());
       shownKey = key;
       kept = joinDrafts(read(key), written);
       if (written.length > 0) write(key, kept);

@@ -11,9 +11,7 @@ type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<u
 /** What stands in a composer, the files that are added to it, and how it leaves. */
 export function createComposing(draft: ChatDraft, findTarget: () => Promise<UploadTarget | null>) {
   const isBusy = atom(false);
-  const uploads = createDraftUploads(findTarget);
-  // Other files of the same batch may still come in; whoever writes on has read it.
-  draft.editor.typing.listen(uploads.forgetRefused);
+  const uploads = createDraftUploads(findTarget, draft.place);
 
   return {
     draft,
@@ -35,8 +33,10 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
     async sendDraft(send: SendDraft): Promise<void> {
       if (isBusy.get()) return;
       isBusy.set(true);
+      const place = draft.place.get();
       try {
         await send(draft.submission(), draft.sent());
+        uploads.forgetMissing(place);
       } finally {
         isBusy.set(false);
       }

@@ -1,7 +1,9 @@
 import { useStore } from '@nanostores/react';
+import { AttachmentRemoveButton } from '../composer/attachments/attachment_chip_parts';
 import { explainRefusal } from '../composer/attachments/refused_files';
 import type { ChatComposerProps } from '../composer/chat_composer_props';
 import { useComposerTexts } from '../composer/composer_texts';
+import { useMessages } from '../texts/message_formatter';
 import type { Composing } from './composing';
 
 /** What a composer takes of its screen's, and whether there is anything to send. */
@@ -11,20 +13,28 @@ export function useComposing({ draft, uploads, canSend }: Composing) {
     onAttachFiles: uploads.choose,
     onPasteImages: uploads.paste,
     onFilesDrop: uploads.drop,
-    attachDisabled: useStore(uploads.state).isUploading,
+    attachDisabled: useStore(uploads.isUploading),
   } satisfies Partial<ChatComposerProps>;
   return { fields, canSend: useStore(canSend) };
 }
 
 /** Says above the composer which files did not come into the draft, and why. */
 export function UploadError({ uploads, testId }: Pick<Composing, 'uploads'> & { testId: string }) {
-  const { refused } = useStore(uploads.state);
+  const missing = useStore(uploads.missing);
   const texts = useComposerTexts();
-  if (refused.length === 0) return null;
+  const t = useMessages();
+  if (missing.length === 0) return null;
   return (
     <ul role="alert" data-testid={testId} className="px-card-compact text-destructive-text text-xs">
-      {refused.map((file, index) => (
-        <li key={index}>{explainRefusal(file, texts)}</li>
+      {missing.map((file, index) => (
+        <li key={index} className="flex items-center gap-1">
+          {explainRefusal(file, texts)}
+          <AttachmentRemoveButton
+            attachmentId={file.name}
+            label={[t('common.delete'), file.name].join(' ').trim()}
+            onRemove={() => uploads.forgetMissing(file.place, file)}
+          />
+        </li>
       ))}
     </ul>
   );

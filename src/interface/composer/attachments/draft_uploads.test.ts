@@ -1,3 +1,4 @@
+import { atom } from 'nanostores';
 import { expect, it } from 'vitest';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import { getComposerTexts } from '../composer_texts';
@@ -16,19 +17,33 @@ it('uploads what is pasted meanwhile, too, and goes on telling what was refused'
     },
   });
   let sessionId = 's';
-  const uploads = createDraftUploads(async () => ({ projectId: 'p', sessionId }));
+  const [here, elsewhere] = [Symbol(), Symbol()];
+  const place = atom(here);
+  const uploads = createDraftUploads(async () => ({ projectId: 'p', sessionId }), place);
   const [first, second] = ['big.md', 'b.txt'].map((name) => uploads.paste([new File(['x'], name)]));
   await expect.poll(() => finish.length).toBe(1);
   // The user is elsewhere by now.
   sessionId = 'other';
+  place.set(elsewhere);
   finish[0]?.();
   expect(await first).toEqual([]);
   await expect.poll(() => finish.length).toBe(2);
   finish[1]?.();
   expect(await second).toMatchObject([{ attachmentId: 'b.txt in s' }]);
-  const { isUploading, refused } = uploads.state.get();
-  expect([isUploading, refused.map((file) => explainRefusal(file, getComposerTexts()))]).toEqual([
-    false,
-    ['“big.md”太大，这类文件最大 512 KB。'],
-  ]);
+  const listMissing = () => uploads.missing.get().map((file) => explainRefusal(file, getComposerTexts()));
+  expect([uploads.isUploading.get(), listMissing()]).toEqual([false, []]);
+  // It is told where it happened, until it is tried again or the message has gone.
+  place.set(here);
+  const told = ['“big.md”太大，这类文件最大 512 KB。'];
+  expect(listMissing()).toEqual(told);
+  const again = ['big.md', 'c.txt'].map((name) => uploads.paste([new File(['x'], name)]));
+  for (const index of [2, 3]) {
+    await expect.poll(() => finish.length).toBe(index + 1);
+    expect(listMissing()).toEqual(told);
+    finish[index]?.();
+  }
+  await Promise.all(again);
+  expect(listMissing()).toEqual(told);
+  uploads.forgetMissing(here);
+  expect(listMissing()).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
 import type { AttachmentUploadResult, RefusedAttachment } from '../../../shared/api/attachment_records';
 import { failureDetails } from '../../../shared/api/failure';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
@@ -82,15 +82,22 @@ async function uploadDropped(target: UploadTarget, files: readonly File[]): Prom
   return [...(onDisk ? [onDisk] : []), ...(await uploadEach(target, loose))];
 }
 
+/** A file that is missing in the draft of one conversation. */
+interface MissingFile extends RefusedAttachment {
+  place: symbol;
+}
+
 /**
  * Uploads the files that a screen's composer is given, one batch after the other. `findTarget` answers the session that
- * the message will go to, since no other one can use them; null when there is none.
+ * the message will go to, since no other one can use them; null when there is none. What is refused is told at the
+ * conversation whose place was shown then, until the user knows that his message goes without it.
  */
-export function createDraftUploads(findTarget: () => Promise<UploadTarget | null>) {
-  const state = atom<{ isUploading: boolean; refused: readonly RefusedAttachment[] }>({
-    isUploading: false,
-    refused: [],
-  });
+export function createDraftUploads(
+  findTarget: () => Promise<UploadTarget | null>,
+  shownPlace: ReadableAtom<symbol>,
+) {
+  const isUploading = atom(false);
+  const missing = atom<readonly MissingFile[]>([]);
   let lastTarget: Promise<unknown> = Promise.resolve();
   let lastBatch: Promise<unknown> = Promise.resolve();
   let openBatches = 0;
@@ -105,36 +112,49 @@ export function createDraftUploads(findTarget: () => Promise<UploadTarget | null
   async function uploadBatch(
     target: Promise<UploadTarget | null>,
     upload: (target: UploadTarget) => Promise<Uploaded[]>,
+    place: symbol,
   ): Promise<DraftAttachmentPart[] | null> {
     let refused: readonly RefusedAttachment[] = [];
+    let added: DraftAttachmentPart[] = [];
     try {
       const found = await target;
       const uploaded = found ? await upload(found) : [];
       refused = uploaded.flatMap(({ result }) => result.errors ?? []);
-      return uploaded.flatMap(toDraftParts);
+      added = uploaded.flatMap(toDraftParts);
+      return added;
     } catch (failure) {
       refused = [{ name: '', message: formatErrorMessage(failure) }];
       return null;
     } finally {
       openBatches -= 1;
-      state.set({ isUploading: openBatches > 0, refused: [...state.get().refused, ...refused] });
+      isUploading.set(openBatches > 0);
+      // Whoever has tried again has learnt of the new answer.
+      const names = new Set(['', ...[...added, ...refused].map(({ name }) => name)]);
+      const isAnswered = (file: MissingFile) => file.place === place && names.has(file.name);
+      missing.set([
+        ...missing.get().filter((file) => !isAnswered(file)),
+        ...refused.map((file) => ({ ...file, place })),
+      ]);
     }
   }
 
   function run(upload: (target: UploadTarget) => Promise<Uploaded[]>): Promise<DraftAttachmentPart[] | null> {
     openBatches += 1;
-    if (openBatches === 1) state.set({ isUploading: true, refused: [] });
+    isUploading.set(true);
     const target = findNextTarget();
-    const batch = lastBatch.then(() => uploadBatch(target, upload));
+    const place = shownPlace.get();
+    const batch = lastBatch.then(() => uploadBatch(target, upload, place));
     lastBatch = batch;
     return batch;
   }
 
   return {
-    state: readonlyType(state),
-    /** The user has read it and writes on. */
-    forgetRefused(): void {
-      if (state.get().refused.length > 0) state.set({ ...state.get(), refused: [] });
+    isUploading: readonlyType(isUploading),
+    /** What is missing in the draft that is on show. */
+    missing: computed([missing, shownPlace], (files, place) => files.filter((file) => file.place === place)),
+    /** The message has gone without them, or the user takes one of them out. */
+    forgetMissing(place: symbol, only?: MissingFile): void {
+      missing.set(missing.get().filter((file) => file.place !== place || (only && file !== only)));
     },
     choose: () => run(async (target) => [{ result: await chooseAndUploadAttachments(target), files: [] }]),
     paste: (files: readonly File[]) => run((target) => uploadEach(target, files)),
