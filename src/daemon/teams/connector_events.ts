@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
-import { listOf, parseRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, listOf, parseRecord, recordOf } from '../../shared/api/json_record';
 import type { ConnectorEvent } from '../../shared/api/team_records';
 import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from '../state/replace_file';
@@ -9,7 +9,10 @@ const KEPT_EVENTS = 100;
 
 /** What happened on each connector: a file for each event, since one may carry as much as all others together. */
 export class ConnectorEvents {
-  constructor(private readonly folder: string) {}
+  constructor(
+    private readonly folder: string,
+    private readonly earlierPath: string,
+  ) {}
 
   /** The newest first. */
   list(connectorId: string, most = KEPT_EVENTS): ConnectorEvent[] {
@@ -34,16 +37,35 @@ export class ConnectorEvents {
 
   remove(connectorId: string): void {
     rmSync(join(this.folder, connectorId), { recursive: true, force: true });
+    if (!existsSync(this.earlierPath)) return;
+    const kept = this.readEarlier().filter((event) => event.connectorId !== connectorId);
+    replaceFile(this.earlierPath, JSON.stringify(kept));
+    this.markAsTaken();
   }
 
-  /** Earlier versions had one document for all of them. */
-  takeOver(path: string): void {
-    if (!existsSync(path)) return;
-    for (const event of listOf(JSON.parse(readFileSync(path, 'utf8')))) {
-      const { connectorId, id, ...rest } = recordOf(event);
-      if (typeof connectorId === 'string' && typeof id === 'string') this.add(connectorId, { ...rest, id });
+  /**
+   * Earlier versions have one document for all of them. It stays for those, in case one of them is started again, and
+   * then there is more in it.
+   */
+  takeOver(): void {
+    if (!statSync(this.earlierPath, { throwIfNoEntry: false })?.mtimeMs) return;
+    const latest = new Map<string, number>();
+    for (const { connectorId, id, ...rest } of this.readEarlier()) {
+      if (typeof connectorId !== 'string' || typeof id !== 'string') continue;
+      const known = latest.get(connectorId) ?? this.list(connectorId, 1)[0]?.createdAtMs ?? 0;
+      latest.set(connectorId, known);
+      if (Number(rest.createdAtMs) > known) this.add(connectorId, { ...rest, id });
     }
-    rmSync(path);
+    this.markAsTaken();
+  }
+
+  private readEarlier(): JsonRecord[] {
+    return listOf(JSON.parse(readFileSync(this.earlierPath, 'utf8'))).map(recordOf);
+  }
+
+  /** By its time, which is new as soon as somebody writes it. */
+  private markAsTaken(): void {
+    utimesSync(this.earlierPath, 0, 0);
   }
 
   /** The oldest first. */

@@ -30,13 +30,16 @@ export class ConnectorStore {
       noun: { zh: '连接器', en: 'Connector' },
       idOf: ({ id }) => id,
     });
-    this.events = new ConnectorEvents(join(folder, 'connector_events'));
+    this.events = new ConnectorEvents(
+      join(folder, 'connector_events'),
+      join(folder, 'team_connector_events.json'),
+    );
     // Those of earlier versions have none.
     for (const connector of this.connectors.items) {
       if (connector.webhookSecret) continue;
       followUp(() => this.connectors.put({ ...connector, webhookSecret: createSecret() }));
     }
-    followUp(() => this.events.takeOver(join(folder, 'team_connector_events.json')));
+    followUp(() => this.events.takeOver());
   }
 
   list(teamId: string): StoredConnector[] {
