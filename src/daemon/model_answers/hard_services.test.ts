@@ -34,7 +34,8 @@ async function addOddService(
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   endings.push(() => server.close().closeAllConnections());
-  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1` });
+  // It needs no key, so the user has typed a letter, which the words of its failures hold.
+  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1`, key: 'e' });
 }
 
 const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
@@ -351,6 +352,17 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
 ])('the user learns of %s', async (_case, error, answer) => {
   await addOddService(answer);
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+});
+
+test('a model that may write less than its service has listed is asked for less, and keeps its conversation', async () => {
+  const models = [{ id: 'steady', maxContextTokens: 200_000, maxOutputTokens: 128_000 }];
+  const refuse = ({ max_tokens: asked }: JsonRecord) =>
+    Number(asked) > 8192 ? `max_tokens: ${asked} > 8192, which is the maximum allowed` : null;
+  const service = await addService('Terse', { refuse }, { protocols: ['anthropic'], modelObjects: models });
+  const session = await openSession();
+  await chat(session, 'Terse', 'Hello');
+  expect(answerOf(await chat(session, 'Terse', 'And then?'))).toContain('I was given 3 messages');
+  expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([128_000, 8192, 8192]);
 });
 
 test.each<[string, Record<string, readonly [status: number, body: string]>, object]>([

@@ -44,10 +44,16 @@ export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'signa
 
 const countReading = ({ messages, ...told }: Reading): number => countTokens(messages) + countTold(told);
 
+/** Services that need no key are often given a letter or a short word, which others hold. */
+const SHORTEST_SECRET = 8;
+
 /** Some services repeat the key that they refuse. */
-function hideKey(reply: ModelReply, key: string | null): ModelReply {
-  if (!key || reply.kind !== 'failed') return reply;
-  return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
+function hideKey(text: string, key: string | null): string {
+  if (!key) return text;
+  const isWithin = (place: number) => /[a-z\d]/i.test(text.charAt(place));
+  return text.replaceAll(key, (found, start: number) =>
+    key.length < SHORTEST_SECRET && (isWithin(start - 1) || isWithin(start + key.length)) ? found : '••••',
+  );
 }
 
 /** What the model may write beside that much conversation; null where its service doesn't say. */
@@ -139,7 +145,9 @@ export class ServiceCalls {
     for (const [index, account] of accounts.entries()) {
       const isLast = index + 1 === accounts.length;
       const retries = isLast ? question.retries : 0;
-      const reply = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
+      const answer = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
+      const reply =
+        answer.kind === 'failed' ? { ...answer, detail: hideKey(answer.detail, account.key) } : answer;
       const isTurnedDown = reply.kind !== 'answered' && ACCOUNT_CAUSES.has(causeOf(reply));
       this.accounts.note(provider, account, isTurnedDown);
       if (reply.kind === 'answered') return reply;
@@ -217,7 +225,7 @@ export class ServiceCalls {
           .filter(isNew)
           .map(({ name }) => name);
         if (names.length > 0 && pictureReason !== '')
-          await question.noteRefusedPictures?.(names, pictureReason);
+          await question.noteRefusedPictures?.(names, hideKey(pictureReason, key));
         pictureReason = '';
       };
       const passOn: HearPiece = async (type, text) => {
@@ -227,7 +235,7 @@ export class ServiceCalls {
       const describeCall = timeCall(model);
       let reply: ModelReply | null = null;
       try {
-        reply = hideKey(await askModel(request, passOn), key);
+        reply = await askModel(request, passOn);
       } finally {
         if (!reply || hasWorked(reply)) question.count(describeCall(reply));
       }
