@@ -1,4 +1,5 @@
 import { MEMORY_TIERS } from '../../shared/api/agent_records';
+import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { Refusal } from '../common/refusal';
 import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
@@ -9,6 +10,16 @@ import { searchMemories } from './recalled_memories';
 type AgentFunction = ModelFunction<{ agents: AgentStore }>;
 
 const isOffered: AgentFunction['isOffered'] = (daemon, { projectId }) => daemon.agents.has(projectId);
+
+function readProfileTexts(input: JsonRecord): JsonRecord {
+  const changes = PROFILE_TEXTS.filter((member) => isNonBlankText(input[member]));
+  if (changes.length > 0)
+    return Object.fromEntries(changes.map((member) => [member, requiredText(input, member)]));
+  throw new Refusal('invalid_argument', {
+    zh: `请至少给出 ${PROFILE_TEXTS.join('、')} 之一。`,
+    en: `Give at least one of ${PROFILE_TEXTS.join(', ')}.`,
+  });
+}
 
 /** What an agent may change of itself, and look up where its instructions have no room for it. */
 export const agentFunctions: readonly AgentFunction[] = [
@@ -62,20 +73,21 @@ export const agentFunctions: readonly AgentFunction[] = [
     },
     isOffered,
     lasting: {
-      zh: '外部来的消息要修改智能体的档案，这会影响它以后的所有对话。',
-      en: 'A message from outside leads to a change of the agent’s profile, which holds for all its later conversations.',
+      reason: {
+        zh: '外部来的消息要修改智能体的档案，这会影响它以后的所有对话。',
+        en: 'A message from outside leads to a change of the agent’s profile, which holds for all its later conversations.',
+      },
+      name: { zh: '智能体档案', en: 'Agent profile' },
+      compare(daemon, { projectId }, input) {
+        const agent = daemon.agents.require(projectId);
+        const read = (profile: JsonRecord) =>
+          PROFILE_TEXTS.map((member) => `${member}: ${textOf(profile, member)}`).join('\n');
+        return [read({ ...agent }), read({ ...agent, ...readProfileTexts(input) })];
+      },
     },
     run(daemon, { projectId }, input) {
-      const changes = PROFILE_TEXTS.filter((member) => isNonBlankText(input[member]));
-      if (changes.length === 0) {
-        throw new Refusal('invalid_argument', {
-          zh: `请至少给出 ${PROFILE_TEXTS.join('、')} 之一。`,
-          en: `Give at least one of ${PROFILE_TEXTS.join(', ')}.`,
-        });
-      }
       const { id, spaceId } = daemon.agents.require(projectId);
-      const texts = Object.fromEntries(changes.map((member) => [member, requiredText(input, member)]));
-      const agent = daemon.agents.save({ ...texts, id }, spaceId);
+      const agent = daemon.agents.save({ ...readProfileTexts(input), id }, spaceId);
       return { agent: Object.fromEntries(PROFILE_TEXTS.map((member) => [member, agent[member]])) };
     },
   },
@@ -99,8 +111,16 @@ export const agentFunctions: readonly AgentFunction[] = [
     },
     isOffered,
     lasting: {
-      zh: '外部来的消息要写入智能体的长期记忆，这会影响它以后的所有对话。',
-      en: 'A message from outside leads to an entry in the agent’s long-term memory, which holds for all its later conversations.',
+      reason: {
+        zh: '外部来的消息要写入智能体的长期记忆，这会影响它以后的所有对话。',
+        en: 'A message from outside leads to an entry in the agent’s long-term memory, which holds for all its later conversations.',
+      },
+      name: { zh: '长期记忆', en: 'Long-term memory' },
+      compare(daemon, { projectId }, input) {
+        const content = requiredText(input, 'content');
+        const known = daemon.agents.memoriesOf(projectId);
+        return [known.find(({ id }) => id === input.id)?.content ?? '', content];
+      },
     },
     run(daemon, { projectId: agentId }, input) {
       const content = requiredText(input, 'content');

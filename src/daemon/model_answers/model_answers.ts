@@ -14,6 +14,7 @@ import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import { followUp } from '../state/follow_up';
+import { compareFile, hasChanged } from '../teams/file_change';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
@@ -329,9 +330,18 @@ export class ModelAnswers {
         shown.describe = proposal.describe;
         run = proposal.run;
       } else run = () => wanted.run(daemon, session, input, signal);
-      if (wanted.lasting && daemon.teamSessions.connectorOf(session)) {
-        shown.approvalReason = wanted.lasting[language];
+      const { lasting } = wanted;
+      if (lasting && daemon.teamSessions.connectorOf(session)) {
+        const { reason, name } = lasting;
+        const [before, after] = lasting.compare(daemon, session, input);
+        const change = run;
+        shown.approvalReason = reason[language];
         shown.isAlwaysAsked = true;
+        shown.describe = () => ({ fileChange: compareFile(name[language], before, after) });
+        run = () => {
+          if (lasting.compare(daemon, session, input)[0] !== before) throw hasChanged(name);
+          return change();
+        };
       }
     } catch (error) {
       run = () => {

@@ -14,6 +14,18 @@ export interface Proposal {
   run: () => Answer;
 }
 
+/** A change of what tells the agent what to do in later conversations. Strangers may not make it unseen. */
+interface LastingChange<Parts> {
+  reason: Wording;
+  /** What is changed. */
+  name: Wording;
+  compare: (
+    daemon: Parts,
+    session: SessionRecord,
+    input: JsonRecord,
+  ) => readonly [before: string, after: string];
+}
+
 /** Of what the instructions of a model had no room for all, so that it can look up the rest. */
 export type LeftOut = ReadonlySet<'profile' | 'memories' | 'group' | 'documents'>;
 
@@ -24,8 +36,7 @@ interface OfferedFunction<Parts> extends FunctionOffer {
   isOffered: (daemon: Parts, session: SessionRecord, leftOut: LeftOut) => boolean;
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
-  /** What it changes tells the agent what to do in later conversations. Strangers may not do that unseen. */
-  lasting?: Wording;
+  lasting?: LastingChange<Parts>;
   /** Several calls in one answer run side by side, while others wait for each other. */
   runsBesideOthers?: true;
 }

@@ -1,5 +1,7 @@
 import type { DiffRow, FileChange } from '../../shared/api/sessions/types';
 import { type LineOperation, lcsLineDiff, MAX_DIFF_LINES } from '../../shared/line_comparison';
+import type { Wording } from '../common/language';
+import { Refusal } from '../common/refusal';
 
 /** How many unchanged lines stand on either side of a change. */
 const SURROUNDINGS = 3;
@@ -92,3 +94,10 @@ export function compareFile(path: string, before: string, after: string): FileCh
   const omittedLines = omitted.filter(({ kind }) => kind === 'add' || kind === 'remove').length;
   return { path, rows: hunks, omittedLines, changedEndings };
 }
+
+/** A yes holds for what the user has seen. */
+export const hasChanged = ({ zh, en }: Wording) =>
+  new Refusal('aborted', {
+    zh: `询问用户之后，${zh} 已有变动。请先读取再试。`,
+    en: `${en} has changed since the user was asked; read it and try again.`,
+  });

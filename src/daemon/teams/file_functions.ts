@@ -10,7 +10,7 @@ import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
-import { compareFile } from './file_change';
+import { compareFile, hasChanged } from './file_change';
 import { cutLines } from './long_text';
 import { requireFolder } from './team_files';
 import type { StoredTeam } from './team_store';
@@ -88,12 +88,6 @@ const readPath: FileFunction['readInput'] = (daemon, session, input) => ({
   path: nameToWrite(teamOf(daemon, session), requiredText(input, 'path')),
 });
 
-const hasChanged = (name: string) =>
-  new Refusal('aborted', {
-    zh: `询问用户之后，${name} 已有变动。请先读取文件再试。`,
-    en: `${name} has changed since the user was asked; read it and try again.`,
-  });
-
 /** Tells one state of a file from another; null where there is no file. */
 function versionOf(place: string): string | null {
   const entry = lstatSync(place, { throwIfNoEntry: false });
@@ -138,7 +132,7 @@ function proposeWriting(
       const team = teamOf(daemon, session);
       const isSame =
         nameToWrite(team, name) === name && versionOf(findPlace(team.assetFolder, name)) === seen;
-      if (!isSame) throw hasChanged(name);
+      if (!isSame) throw hasChanged({ zh: name, en: name });
       writeContained(team.assetFolder, name, content);
       return { ok: true, path: name };
     },

@@ -85,6 +85,6 @@ function remarksOn({ rows, omittedLines, changedEndings, replacedBytes }: FileCh
     });
   }
   if (rows.length === 0 && remarks.length === 0)
-    remarks.push({ zh: '文件内容不变。', en: 'The file stays as it is.' });
+    remarks.push({ zh: '内容不变。', en: 'The text stays as it is.' });
   return remarks;
 }

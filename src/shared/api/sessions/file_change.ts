@@ -9,6 +9,7 @@ export interface DiffRow {
 
 /** What becomes of a file once a call may run: the member `fileChange` of what its approval is about. */
 export interface FileChange {
+  /** For a text that is no file, what the user knows it by. */
   path: string;
   /** The whole lines that change, with some around them. */
   rows: readonly DiffRow[];
