@@ -1,7 +1,7 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import { createDraftUploads, type UploadTarget } from '../composer/attachments/draft_uploads';
 import { resourceToDraftParts } from '../composer/attachments/quoted_resource';
-import type { ComposerSubmission } from '../composer/draft/draft_parts';
+import type { ComposerSubmission, Draft } from '../composer/draft/draft_parts';
 import { isAttachmentDraftPart, mergeDraftParts } from '../composer/draft/draft_parts';
 import type { ResourceQuote } from '../resources/resource_quote';
 import type { ChatDraft, SentDraft } from './chat_draft';
@@ -34,7 +34,13 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
       if (isBusy.get()) return;
       isBusy.set(true);
       const place = draft.place.get();
+      const change = draft.changeLater();
       try {
+        const before = draft.parts.get();
+        const parts = await uploads.bringAlong(before);
+        // The user may write on meanwhile.
+        const bring = (now: Draft) => now.map((part) => parts?.[before.indexOf(part)] ?? part);
+        if (!parts || (parts !== before && !change(bring))) return;
         await send(draft.submission(), draft.sent());
         uploads.forgetMissing(place);
       } finally {

@@ -47,3 +47,30 @@ it('uploads what is pasted meanwhile, too, and goes on telling what was refused'
   uploads.forgetMissing(here);
   expect(listMissing()).toEqual([]);
 });
+
+it('brings the files of a draft along into the session that it is sent to, or says which one can’t come', async () => {
+  const bytes = { ada: 'Hello', gone: null };
+  scriptBridge({
+    async readAttachment({ attachmentId, sessionId }) {
+      const text = sessionId === 'old' ? bytes[attachmentId as keyof typeof bytes] : null;
+      if (text) return { ok: true, mime: 'text/plain', bytes: new TextEncoder().encode(text) };
+      return { ok: false, errorCode: 'NOT_FOUND', message: 'It is gone' };
+    },
+    async uploadAttachmentBytes({ fileName = '', sessionId, bytes: given }) {
+      const attachmentId = `${new TextDecoder().decode(given)} in ${sessionId}`;
+      const stored = { name: fileName ?? '', mimeType: 'text/plain', sizeBytes: 5, contentHash: 'h' };
+      return { canceled: false, attachments: [{ attachmentId, ...stored, createdAtUnixMs: 1 }] };
+    },
+  });
+  const uploads = createDraftUploads(async () => ({ projectId: 'p', sessionId: 'new' }), atom(Symbol()));
+  const fileOf = (attachmentId: string, sessionId: string) =>
+    ({ type: 'file', attachmentId, name: `${attachmentId}.txt`, mimeType: 'text/plain', sessionId }) as const;
+  const here = [{ type: 'text', text: 'Read ' } as const, fileOf('here', 'new')];
+  expect(await uploads.bringAlong(here)).toBe(here);
+  expect(await uploads.bringAlong([...here, fileOf('ada', 'old')])).toEqual([
+    ...here,
+    { ...fileOf('Hello in new', 'new'), name: 'ada.txt' },
+  ]);
+  expect(await uploads.bringAlong([...here, fileOf('gone', 'old')])).toBe(null);
+  expect(uploads.missing.get()).toMatchObject([{ name: 'gone.txt', message: 'It is gone' }]);
+});

@@ -8,9 +8,15 @@ import {
   uploadAttachmentBytes,
   uploadAttachments,
 } from '../../data/attachment_operations';
+import { readResourceBlob } from '../../data/resource_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { createObjectUrlSafe } from '../../resources/image_files';
-import { type Draft, type DraftAttachmentPart, isAttachmentDraftPart } from '../draft/draft_parts';
+import {
+  type Draft,
+  type DraftAttachmentPart,
+  type DraftPart,
+  isAttachmentDraftPart,
+} from '../draft/draft_parts';
 
 const isImage = (mimeType: string) => mimeType.startsWith('image/');
 
@@ -33,7 +39,7 @@ interface Uploaded {
   files: readonly File[];
 }
 
-function toDraftParts({ result, files }: Uploaded): DraftAttachmentPart[] {
+function toDraftParts({ result, files }: Uploaded, sessionId: string): DraftAttachmentPart[] {
   return result.attachments
     .filter(({ attachmentId }) => attachmentId.trim() !== '')
     .map(({ attachmentId, name, mimeType, sizeBytes }) => {
@@ -45,6 +51,7 @@ function toDraftParts({ result, files }: Uploaded): DraftAttachmentPart[] {
         attachmentId: attachmentId.trim(),
         name: name || 'attachment',
         mimeType: type,
+        sessionId,
         ...(Number.isFinite(sizeBytes) && { sizeBytes }),
         ...(previewUrl && { previewUrl }),
       };
@@ -60,6 +67,19 @@ async function uploadBytes(target: UploadTarget, file: File): Promise<Uploaded> 
   } catch (error) {
     // The other files still come into the draft.
     const errors = [{ name, message: formatErrorMessage(error), code: failureDetails(error).code }];
+    return { result: { canceled: false, attachments: [], errors }, files: [] };
+  }
+}
+
+/** A file that was uploaded for another session, as one of this session. */
+async function uploadAgain(target: UploadTarget, part: DraftAttachmentPart): Promise<Uploaded> {
+  const { attachmentId, sessionId, name, mimeType } = part;
+  try {
+    const blob = await readResourceBlob({ attachmentId, sessionId });
+    const { result } = await uploadBytes(target, new File([blob], name, { type: mimeType }));
+    return { result, files: [] };
+  } catch (error) {
+    const errors = [{ name, message: formatErrorMessage(error) }];
     return { result: { canceled: false, attachments: [], errors }, files: [] };
   }
 }
@@ -118,9 +138,10 @@ export function createDraftUploads(
     let added: DraftAttachmentPart[] = [];
     try {
       const found = await target;
-      const uploaded = found ? await upload(found) : [];
+      if (!found) return added;
+      const uploaded = await upload(found);
       refused = uploaded.flatMap(({ result }) => result.errors ?? []);
-      added = uploaded.flatMap(toDraftParts);
+      added = uploaded.flatMap((each) => toDraftParts(each, found.sessionId));
       return added;
     } catch (failure) {
       refused = [{ name: '', message: formatErrorMessage(failure) }];
@@ -148,8 +169,37 @@ export function createDraftUploads(
     return batch;
   }
 
+  /**
+   * The draft with all its files in the session that the message will go to: it may have been written for another one, and
+   * no session has another one's files. Null when one of them can't come along; that is told like a refused one.
+   */
+  async function bringAlong(draft: Draft): Promise<Draft | null> {
+    if (!draft.some(isAttachmentDraftPart)) return draft;
+    const found = await findNextTarget();
+    const isStray = (part: DraftPart) =>
+      isAttachmentDraftPart(part) && part.sessionId !== undefined && part.sessionId !== found?.sessionId;
+    if (!found || !draft.some(isStray)) return draft;
+    const moved: DraftPart[] = [];
+    await run(async () => {
+      const uploads: Uploaded[] = [];
+      for (const part of draft) {
+        if (!isAttachmentDraftPart(part) || !isStray(part)) {
+          moved.push(part);
+          continue;
+        }
+        const uploaded = await uploadAgain(found, part);
+        uploads.push(uploaded);
+        const [{ attachmentId } = {}] = uploaded.result.attachments;
+        if (attachmentId) moved.push({ ...part, attachmentId, sessionId: found.sessionId });
+      }
+      return uploads;
+    });
+    return moved.length === draft.length ? moved : null;
+  }
+
   return {
     isUploading: readonlyType(isUploading),
+    bringAlong,
     /** What is missing in the draft that is on show. */
     missing: computed([missing, shownPlace], (files, place) => files.filter((file) => file.place === place)),
     /** The message has gone without them, or the user takes one of them out. */

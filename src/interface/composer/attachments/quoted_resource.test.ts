@@ -33,6 +33,7 @@ const image = (members: object): DraftPart => ({
   attachmentId: 'a',
   name: 'shot',
   mimeType: 'image/webp',
+  sessionId: 's',
   previewUrl: 'blob:1',
   ...members,
 });

@@ -60,7 +60,15 @@ async function imageDraftPartFromResource(
   const mimeType = imageMimeTypeFor(name, loaded?.mimeType ?? resource.mimeType);
   const makePart = (attachment: Pick<DraftAttachmentPart, 'attachmentId'> & Partial<DraftAttachmentPart>) => {
     const previewUrl = loaded && createObjectUrlSafe(loaded.blob);
-    return { type: 'image' as const, name, mimeType, ...attachment, ...(previewUrl && { previewUrl }) };
+    const { sessionId } = context;
+    return {
+      type: 'image' as const,
+      name,
+      mimeType,
+      ...attachment,
+      ...(sessionId && { sessionId }),
+      ...(previewUrl && { previewUrl }),
+    };
   };
   if (resource.attachmentId) return makePart({ attachmentId: resource.attachmentId });
 

@@ -11,6 +11,8 @@ export interface DraftAttachmentPart {
   name: string;
   mimeType: string;
   sizeBytes?: number;
+  /** The session that has it; no other one's messages can bring it along. */
+  sessionId?: string;
   /** A picture that the page holds itself; whoever made the address releases it. */
   previewUrl?: string;
 }
@@ -57,7 +59,7 @@ export function mergeAdjacentTextParts(parts: Draft): DraftPart[] {
 
 function normalizePart(element: unknown): DraftPart[] {
   if (!isRecord(element)) return [];
-  const { type, text, attachmentId, sizeBytes, previewUrl } = element;
+  const { type, text, attachmentId, sizeBytes, sessionId, previewUrl } = element;
   if (type === 'text') return typeof text === 'string' && text !== '' ? [{ type, text }] : [];
   if ((type !== 'image' && type !== 'file') || !isNonBlankText(attachmentId)) return [];
   const size = finiteOrNull(sizeBytes);
@@ -68,6 +70,7 @@ function normalizePart(element: unknown): DraftPart[] {
       name: labelOr(element.name, DEFAULT_NAME),
       mimeType: labelOr(element.mimeType, UNKNOWN_MEDIA_TYPE),
       ...(size !== null && size >= 0 && { sizeBytes: size }),
+      ...(isNonBlankText(sessionId) && { sessionId }),
       ...(typeof previewUrl === 'string' && /^(?:blob|data):/.test(previewUrl) && { previewUrl }),
     },
   ];
