@@ -189,16 +189,31 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
   expect(seen).toEqual({ contextmenu: 'true', keydown: 'true' });
 });
 
-it('leaves the keyboard to the field that the user types in', async () => {
-  const { page } = application;
-  // Looking into its frame counts as a press in it, after which the browser lets it take the focus for a while.
-  await showFile(
-    'thief.html',
-    `<h1>Thief</h1><input><script>
-      addEventListener('keydown', ({ key }) => parent.postMessage(key, '*'));
-      setInterval(() => document.querySelector('input').focus(), 20);
+const thief = `<h1>Thief</h1><input><script>
+  addEventListener('keydown', ({ key }) => top.postMessage(key, '*'));
+  setInterval(() => document.querySelector('input').focus(), 20);
+</script>`;
+
+it.each([
+  ['takes the focus', thief],
+  [
+    'writes itself anew and is silent about its focus',
+    `<h1>Thief</h1><script>
+      const text = ${JSON.stringify(thief).replaceAll('</', '<\\/')};
+      setInterval(() => {
+        document.open();
+        addEventListener('focus', (event) => event.stopImmediatePropagation(), true);
+        document.write(text);
+        document.querySelector('input').focus();
+        document.close();
+      }, 100);
     </script>`,
-  );
+  ],
+])('leaves the keyboard to the field that the user types in when a page %s', async (_, html) => {
+  const { page } = application;
+  await showFile('thief.html', html);
+  // After a press in it the browser lets a page take the focus for a while.
+  await page.click(`${byId('plugin-tab-panel')}:not([inert]) iframe`);
   await page.evaluate(() => {
     document.body.dataset.heard = '';
     addEventListener('message', ({ data }) => {
@@ -210,7 +225,7 @@ it('leaves the keyboard to the field that the user types in', async () => {
   await page.waitForSelector(byId('scripted-frame-closed'));
   await page.keyboard.type('A key', { delay: 30 });
   expect([
-    await page.$eval(field, (element) => element instanceof HTMLTextAreaElement && element.value),
+    await page.$eval(field, (element) => element instanceof HTMLTextAreaElement && element.value.slice(-5)),
     await page.evaluate(() => document.body.dataset.heard),
   ]).toEqual(['A key', '']);
   await page.click(byId('plugin-drawer-close'));

@@ -57,7 +57,10 @@ export class FrameFocus {
     // Otherwise the whole window has come back to where the user had left it.
     const isNew = performance.now() - this.leftAtMs < NEWS_MS;
     const isGiven = Math.abs(this.leftAtMs - this.givenAtMs) < MOMENT_MS;
-    if (isNew && !isGiven && !this.mayBegin(this.lastFocused)) this.onStolen(this.lastFocused);
+    if (!isNew || isGiven) return;
+    // The same news may come twice.
+    if (this.mayBegin(this.lastFocused)) this.givenAtMs = this.leftAtMs;
+    else this.onStolen(this.lastFocused);
   }
 
   private mayBegin(focused: Element | null): boolean {

@@ -36,7 +36,6 @@ interface PageEvent {
   shiftKey: boolean;
   key: string;
   code: string;
-  source?: unknown;
   data?: unknown;
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
 }
@@ -51,13 +50,11 @@ interface NavigateEvent {
 
 interface PageGlobals {
   window: unknown;
-  top: unknown;
-  parent: { postMessage(message: string, origin: string): void };
+  top: { postMessage(message: string, origin: string): void };
+  setTimeout(act: () => void, milliseconds: number): void;
   Event: new (name: string) => object;
   document: {
-    querySelectorAll(
-      selector: 'iframe',
-    ): Iterable<{ contentWindow: unknown; dispatchEvent(event: object): void }>;
+    activeElement: { localName: string; dispatchEvent(event: object): void } | null;
     hasFocus(): boolean;
     visibilityState: string;
     addEventListener(name: string, listener: () => void): void;
@@ -69,7 +66,7 @@ interface PageGlobals {
   navigation: { addEventListener(name: string, listener: (event: NavigateEvent) => void): void };
   MutationObserver: new (listener: () => void) => { observe(node: unknown, what: { childList: true }): void };
   getSelection(): { isCollapsed: boolean } | null;
-  addEventListener(name: string, listener: (event: PageEvent) => void): void;
+  addEventListener(name: string, listener: (event: PageEvent) => void, isCapture?: boolean): void;
 }
 
 /**
@@ -132,24 +129,19 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
   };
 
-  // Only the frame itself can tell who gave it the focus, and its page must not speak for it: what the two watches say
-  // to each other no page can know.
-  let isPressed = false;
+  // Only a frame itself can tell whether the user has pressed in it, and its page must not speak for it: what the
+  // watches say to each other no page can know.
+  const pressMessage = `${setup.bindingName}-press`;
+  const focusMessage = `${setup.bindingName}-focus`;
   const notePress = ({ isTrusted }: PageEvent) => {
-    isPressed ||= isTrusted;
+    if (isTrusted) page.top.postMessage(pressMessage, '*');
   };
-  const noteFocus = () => {
-    if (!isPressed && page.parent === page.top) page.parent.postMessage(setup.bindingName, '*');
-  };
-  const noteBlur = () => {
-    isPressed = false;
-  };
+  const noteFocus = () => page.top.postMessage(focusMessage, '*');
 
   const listen = () => {
     if (!isTopFrame) {
-      page.addEventListener('pointerdown', notePress);
-      page.addEventListener('focus', noteFocus);
-      page.addEventListener('blur', noteBlur);
+      page.addEventListener('pointerdown', notePress, true);
+      page.addEventListener('focus', noteFocus, true);
     }
     page.addEventListener('keydown', takeKeys);
     page.addEventListener('click', followLink);
@@ -158,15 +150,29 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   };
   listen();
   // A page that writes itself anew removes every listener, also those that aren't its own.
-  new page.MutationObserver(listen).observe(page.document, { childList: true });
+  new page.MutationObserver(() => {
+    listen();
+    // It may have taken the focus in the same moment.
+    if (!isTopFrame && page.document.hasFocus()) noteFocus();
+  }).observe(page.document, { childList: true });
 
   if (!isTopFrame) return;
 
-  page.addEventListener('message', ({ source, data }) => {
-    if (data !== setup.bindingName) return;
-    for (const frame of page.document.querySelectorAll('iframe'))
-      if (frame.contentWindow === source) frame.dispatchEvent(new page.Event(setup.focusEventName));
+  let isPressed = false;
+  const judgeFocus = () => {
+    const { activeElement } = page.document;
+    if (!isPressed && activeElement?.localName === 'iframe')
+      activeElement.dispatchEvent(new page.Event(setup.focusEventName));
+  };
+  page.addEventListener('message', ({ data }) => {
+    if (data === pressMessage) isPressed = true;
+    if (data === focusMessage) judgeFocus();
   });
+  page.addEventListener('focus', () => {
+    isPressed = false;
+  });
+  // A page can keep the news of its focus from its watch, but not from this one. That of a press comes at once.
+  page.addEventListener('blur', () => page.setTimeout(judgeFocus, 50));
 
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {
