@@ -1,4 +1,6 @@
 import { onUnannouncedChange } from './data/unannounced_changes';
+import { unsavedWork } from './design/unsaved_work';
+import { createUnkeptDrafts } from './session_chat/unkept_drafts';
 import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { composerDraftStore } from './stores/composer_draft_store';
@@ -16,6 +18,7 @@ export function startPageServices(): void {
   // The last words are written before a reload and a quit.
   window.addEventListener('pagehide', composerDraftStore.leave);
   window.addEventListener('pagehide', unsavedTexts.write);
+  unsavedWork.report(createUnkeptDrafts(composerDraftStore));
   onUnannouncedChange(windowNews.tellChange);
   // It follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();

@@ -2,13 +2,11 @@ import { useStore } from '@nanostores/react';
 import { type DragEvent, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { mergeClasses } from '../design/merge_classes';
 import { Popover, PopoverAnchor } from '../design/popover';
-import { useUnsavedWork } from '../design/use_unsaved_work';
 import { useMessages } from '../texts/message_formatter';
 import type { ChatComposerProps } from './chat_composer_props';
 import { createComposer, modelChoiceOf } from './composer';
 import { ClearContextDialog } from './context/clear_context_dialog';
 import { DraftField } from './draft/draft_fields';
-import { isAttachmentDraftPart } from './draft/draft_parts';
 import { ComposerMenu, menuOptionId } from './menus/composer_menu';
 import { PendingQueueTray } from './queue/pending_queue_tray';
 import { PendingSteerBar } from './queue/pending_steer_bar';
@@ -72,17 +70,6 @@ export function ChatComposer(props: ChatComposerProps) {
   // Before everything that reads what the screen says.
   useLayoutEffect(() => composer.setHost(props));
   useEffect(() => composer.connect(), [composer]);
-
-  // Its text is kept, which files can't be.
-  const listFiles = () => composer.draft.draft.get().filter(isAttachmentDraftPart);
-  useUnsavedWork({
-    area: 'window',
-    getName: () =>
-      listFiles()
-        .map(({ name }) => name)
-        .join(', '),
-    hasChanges: () => listFiles().length > 0,
-  });
 
   const element = useRef<HTMLDivElement>(null);
   useOpeningFocus(element, composer.draft.focus, { projectId, sessionId });

@@ -4,6 +4,7 @@ import { createComposerDraftStore } from '../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
 import { createChatDraft } from './chat_draft';
+import { createUnkeptDrafts } from './unkept_drafts';
 
 it('brings what comes late to the conversation that it is for', () => {
   const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
@@ -150,4 +151,24 @@ it('takes the message over that a closed window has left, and none that another 
   firePageEvent(pageEvents, 'focus');
   expect(own.draft.submission().text).toBe('Hello');
   stop();
+});
+
+it('names what a reload would take along: files and very long texts, also of conversations left since', () => {
+  const store = createStore();
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  const unkept = createUnkeptDrafts(store);
+  const file = { type: 'file', attachmentId: 'a', name: 'a.pdf', mimeType: 'application/pdf' } as const;
+  draft.show('first');
+  draft.setParts(textParts('short'));
+  expect(unkept.hasChanges()).toBe(false);
+  draft.setParts([file, ...textParts('short')]);
+  draft.show('second');
+  draft.setParts(textParts(`A story ${'x'.repeat(70_000)}`));
+  const name = `a.pdf, A story ${'x'.repeat(32)}…`;
+  expect(unkept.getName()).toBe(name);
+  const sent = draft.sent();
+  sent.leave('second');
+  expect(unkept.getName()).toBe(name);
+  sent.forget();
+  expect(unkept.getName()).toBe('a.pdf');
 });

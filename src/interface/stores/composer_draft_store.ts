@@ -231,6 +231,15 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     leave,
     forgetAll,
 
+    /** What is written here, on its way or not, with whether its text outlives the page. */
+    listOwn: (): (Pick<ComposerDraft, 'text' | 'draftParts'> & { isTextKept: boolean })[] =>
+      [...ownKeys].flatMap((key) => {
+        const { text, draftParts } = drafts.get(key) ?? {};
+        return text === undefined
+          ? []
+          : { text, draftParts: draftParts ?? [], isTextKept: text.length <= MAX_STORED_LENGTH };
+      }),
+
     /** For what is drawn of the drafts: one of them is gone, or all are. The answer ends that. */
     onForgotten(listener: (key?: string) => void): () => void {
       forgotten.add(listener);

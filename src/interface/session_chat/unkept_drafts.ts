@@ -1,0 +1,21 @@
+import { isAttachmentDraftPart, normalizeComposerDraftParts } from '../composer/draft/draft_parts';
+import type { UnsavedWork } from '../design/unsaved_work';
+import type { composerDraftStore } from '../stores/composer_draft_store';
+
+const NAME_LENGTH = 40;
+
+/** What a page takes along of the messages that nobody has yet: their files, and texts too long to be kept. */
+export function createUnkeptDrafts({ listOwn }: Pick<typeof composerDraftStore, 'listOwn'>): UnsavedWork {
+  const listNames = () =>
+    listOwn().flatMap(({ text, draftParts, isTextKept }) => [
+      ...normalizeComposerDraftParts(draftParts)
+        .filter(isAttachmentDraftPart)
+        .map(({ name }) => name),
+      ...(isTextKept ? [] : [`${text.trim().slice(0, NAME_LENGTH).trimEnd()}…`]),
+    ]);
+  return {
+    area: 'window',
+    getName: () => listNames().join(', '),
+    hasChanges: () => listNames().length > 0,
+  };
+}
