@@ -26,6 +26,7 @@ import { appointmentsOf, listAgentEntries } from './list/agent_entries';
 import { AgentListPanel } from './list/agent_list_panel';
 import { AgentMemoryPanel } from './memory/agent_memory_panel';
 import { listAgentModelOptions } from './profile/agent_model_options';
+import { agentModels } from './profile/agent_models';
 import { AgentSessionsPanel } from './sessions/agent_sessions_panel';
 import { useRunning } from './sessions/use_running';
 import { AgentSettingsPanel } from './settings/agent_settings_panel';
@@ -134,7 +135,7 @@ function Header({ workspace, agentId }: PartProps) {
   const texts = useAgentsTexts();
   const agent = useStore(workspace.profiles.profiles).get(agentId);
   const teams = useStore(workspace.profiles.teams);
-  const models = useStore(workspace.models.models);
+  const models = useStore(agentModels);
   const tab = useStore(workspace.selection.tab);
   const running = useRunning(workspace);
   const appointments = teams && appointmentsOf(agentId, teams);

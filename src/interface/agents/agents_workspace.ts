@@ -12,9 +12,6 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { createAgentSession } from '../data/agent_operations';
-import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
-import { getCategoryModelCatalog } from '../data/model_operations';
-import { listProviders } from '../data/provider_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import { createRecordMaker } from '../data/record_maker';
 import { listSessions } from '../data/session_operations';
@@ -53,7 +50,7 @@ import {
 import { pruneAgentGrouping } from './grouping/agent_grouping';
 import { createAgentGroupingStore } from './grouping/agent_grouping_store';
 import { nameOfAgent } from './list/agent_entries';
-import { createAgentModels } from './profile/agent_models';
+import { followAgentModels } from './profile/agent_models';
 import { createAgentProfiles, type ProfileMap } from './profile/agent_profiles';
 
 const ROUTE = 'agents';
@@ -70,7 +67,6 @@ function createAgentsWorkspace(spaceId: string) {
   const selection = createAgentSelection(pageStorage, agentUnreadStore);
   const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
   const grouping = createAgentGroupingStore(spaceId, pageStorage, pageEvents);
-  const models = createAgentModels({ getCategoryModelCatalog, getCategorySettings, listProviders }, banner);
   const profiles = createAgentProfiles(spaceId, banner);
   const conversations = createAgentConversations({
     spaceId,
@@ -293,7 +289,6 @@ function createAgentsWorkspace(spaceId: string) {
       conversations.loseConnection();
       return;
     }
-    void models.load();
     if (selection.agentId.get()) void loadSessions(selection.agentId.get(), { force: true });
   }
 
@@ -303,7 +298,6 @@ function createAgentsWorkspace(spaceId: string) {
     selection,
     profiles,
     grouping,
-    models,
     conversations,
     composing,
     isConnected,
@@ -386,13 +380,9 @@ function createAgentsWorkspace(spaceId: string) {
         bridgeEventChannels.chatStreamEvent.on(followEvents),
         onQueueUpdated(dropSteersRecycledToQueue),
         grouping.follow(),
-        onCategorySettingsChanged((category) => {
-          if (!category || category === 'text') void models.load();
-        }),
         onPossibleChange(() => {
           if (!isConnected.get()) return;
           // The click that brings the window forward may be meant for something on the page.
-          void models.load();
           if (selection.agentId.get()) void loadSessions(selection.agentId.get());
         }),
         followStopRequests(() => conversations.running.get()?.stop()),
@@ -404,6 +394,7 @@ function createAgentsWorkspace(spaceId: string) {
         router.currentParams.subscribe(followRoute),
         profiles.profiles.listen(followAgents),
         profiles.follow(),
+        followAgentModels(banner),
         isConnected.subscribe(followConnection),
       ];
       return () => {
@@ -415,7 +406,6 @@ function createAgentsWorkspace(spaceId: string) {
         conversations.stop();
         // Last: as long as the conversation is on show, each change of it counts as seen.
         if (left) agentUnreadStore.setLaneUnread(left.agentId, left.lane, true);
-        models.stop();
       };
     },
   };

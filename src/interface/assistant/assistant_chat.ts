@@ -1,7 +1,5 @@
 import { computed } from 'nanostores';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
-import { getCategoryModelCatalog } from '../data/model_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import {
   clearSessionContext,
@@ -30,17 +28,14 @@ import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { extensionSessions } from '../stores/extension_sessions';
+import { onChangeWhileShown, readWhile } from '../stores/live_read';
 import { modelChoiceStore } from '../stores/model_choice_store';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import {
-  getCachedAssistantSessions,
-  loadProviders,
-  setCachedAssistantSessions,
-  spaceCatalogCache,
-} from '../stores/space_catalog_cache';
-import { onPossibleChange, windowNews } from '../stores/window_news';
+import { getCachedAssistantSessions, setCachedAssistantSessions } from '../stores/space_catalog_cache';
+import { providerList, textCatalog, textSettings } from '../stores/text_models';
+import { windowNews } from '../stores/window_news';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
@@ -51,12 +46,8 @@ import { createAssistantSessions } from './assistant_sessions';
 
 const ROUTES = ['assistant', 'chat'];
 
+const isShown = computed(activeRoute.keepAliveId, (routeId) => routeId === 'assistant');
 const getSpaceId = workspaceStore.getActiveSpaceId;
-/** The providers of the space as any screen has read them last. */
-const latestProviders = computed(
-  [spaceCatalogCache.spaces, workspaceStore.state],
-  (spaces, { activeSpaceId }) => spaces[activeSpaceId ?? LOCAL_SPACE_ID]?.providers?.data,
-);
 const draftKeyOf = (sessionId: string | null) => assistantDraftKey(getSpaceId(), sessionId);
 
 /** The conversation with the built-in assistant, for as long as its screen is mounted. */
@@ -69,17 +60,15 @@ export function createAssistantChat() {
   );
   /** Another screen is none of the assistant's, and that the daemon is away this one says itself. */
   function tellUnread(what: BilingualText, failure: unknown): void {
-    if (isConnected.get() && activeRoute.keepAliveId.get() === 'assistant')
-      notify.error(describeReadFailure(what, failure));
+    if (isConnected.get() && isShown.get()) notify.error(describeReadFailure(what, failure));
   }
   const models = createAssistantModels({
     providerNames: capabilityBridgeStore,
     choices: modelChoiceStore,
     storage: pageStorage,
-    getCategorySettings,
-    getCategoryModelCatalog,
-    // Another window may just have deleted one.
-    loadProviders: () => loadProviders(getSpaceId() ?? LOCAL_SPACE_ID, true),
+    settings: textSettings.known,
+    catalog: textCatalog.known,
+    providers: providerList.known,
   });
   const chat = createSessionChat({
     sessionId: null,
@@ -131,9 +120,7 @@ export function createAssistantChat() {
   function followConnection(connected: boolean): void {
     if (connected) {
       void sessions.loadSessions();
-      void models.load();
     } else {
-      models.stop();
       chat.loseConnection();
     }
   }
@@ -151,10 +138,9 @@ export function createAssistantChat() {
   /** The texts that extensions hand to the assistant while its screen shows. */
   function followRoute(): () => void {
     let removeSink: (() => void) | undefined;
-    const stop = activeRoute.keepAliveId.subscribe((routeId) => {
+    const stop = isShown.subscribe((isNowShown) => {
       removeSink?.();
-      const isShown = routeId === 'assistant';
-      removeSink = isShown ? pushAssistantMessageSink(sendForExtension, namesOfConversation) : undefined;
+      removeSink = isNowShown ? pushAssistantMessageSink(sendForExtension, namesOfConversation) : undefined;
     });
     return () => {
       stop();
@@ -201,14 +187,10 @@ export function createAssistantChat() {
         bridgeEventChannels.assistantChatStreamEvent.on(chat.follow),
         bridgeEventChannels.chatStreamEvent.on(chat.follow),
         onQueueUpdated(dropSteersRecycledToQueue),
-        onCategorySettingsChanged((category) => {
-          if (isConnected.get() && (!category || category === 'text')) void models.load();
+        onChangeWhileShown(isShown, () => {
+          if (isConnected.get()) void sessions.loadSessions();
         }),
-        onPossibleChange(() => {
-          if (!isConnected.get()) return;
-          void sessions.loadSessions();
-          void models.load();
-        }),
+        ...[textSettings, textCatalog, providerList].map((read) => readWhile(isShown, read)),
         followPageAnswers({
           hasSession: (sessionId) => sessionId === chat.sessionId.get(),
           isShown: () => activeRoute.isRouteActive('assistant'),
@@ -224,14 +206,12 @@ export function createAssistantChat() {
           chat.forget();
         }),
         models.follow(),
-        latestProviders.listen((providers) => providers && models.showProviders(providers)),
         followRoute(),
         isConnected.subscribe(followConnection),
       ];
       return () => {
         for (const remove of removals) remove();
         for (const route of ROUTES) clearRouteBreadcrumb(route);
-        models.stop();
         chat.dispose();
       };
     },

@@ -1,3 +1,4 @@
+import { atom } from 'nanostores';
 import { expect, it } from 'vitest';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
@@ -26,7 +27,9 @@ const renamed: ProviderRecord = {
   groupCategory: null,
 };
 
-it('tells the model that answers from the one that would without a choice', async () => {
+const known = <Value>(value: Value) => atom({ value, error: null, cause: null });
+
+it('tells the model that answers from the one that would without a choice', () => {
   const primaries = [
     { id: 'g1', name: 'Swift', ...model('swift') },
     { id: 'g2', name: 'Thorough', ...model('thorough') },
@@ -35,11 +38,10 @@ it('tells the model that answers from the one that would without a choice', asyn
     providerNames: { mergeProviderDisplayNames: (names) => names ?? {}, subscribe: () => () => {} },
     choices: { resolveModelChoice: () => ({ kind: 'inherit' }), saveModelChoice: () => {} },
     storage: { read: () => null, write: () => {}, remove: () => {} },
-    getCategorySettings: async () => ({ categories: { text: { primaries, defaultGroupId: 'g1' } } }),
-    getCategoryModelCatalog: async () => ({ items: [] }),
-    loadProviders: async () => [renamed],
+    settings: known({ primaries, defaultGroupId: 'g1' }),
+    catalog: known([]),
+    providers: known([renamed]),
   });
-  await models.load();
   const answeringWith = (choice: ModelChoiceCommand) => {
     models.select(choice);
     return [models.answering.get()?.modelId, models.defaultModel.get()?.modelId];

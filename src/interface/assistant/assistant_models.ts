@@ -1,15 +1,14 @@
-import { atom, computed, readonlyType } from 'nanostores';
+import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
 import type { CategorySettings, ModelGroup } from '../../shared/api/category_settings';
 import { lowered } from '../../shared/api/json_value';
+import type { CatalogModel } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import type { getCategorySettings } from '../data/capability_operations';
-import type { getCategoryModelCatalog } from '../data/model_operations';
 import { formatErrorMessage } from '../design/notify';
 import { modelGroupMatches, pairMatchKey } from '../model_choice/provider_models';
-import { type CatalogEntry, isNamed, keepTalkingModels } from '../models/candidate_pool';
+import { isNamed, keepTalkingModels } from '../models/candidate_pool';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
-import { createRuns } from '../stores/latest_run';
+import type { ReadState } from '../stores/live_read';
 import {
   type ModelChoice,
   type ModelChoiceCommand,
@@ -18,7 +17,6 @@ import {
 } from '../stores/model_choice_store';
 import { onStoredElsewhere, pageEvents } from '../stores/page_events';
 import type { PageStorage } from '../stores/page_storage';
-import { createReadRepeats } from '../stores/read_repeats';
 
 /** Where earlier versions kept the assistant's choice, and where it outlives its session. */
 const CHOICE_KEY = 'tessarin.assistant_model_choice';
@@ -32,10 +30,9 @@ interface ModelsSurroundings {
   providerNames: Pick<typeof capabilityBridgeStore, 'mergeProviderDisplayNames' | 'subscribe'>;
   choices: Pick<typeof modelChoiceStore, 'resolveModelChoice' | 'saveModelChoice'>;
   storage: PageStorage;
-  getCategorySettings: typeof getCategorySettings;
-  getCategoryModelCatalog: typeof getCategoryModelCatalog;
-  /** Nothing when they can't be had. */
-  loadProviders(): Promise<ProviderRecord[] | null>;
+  settings: ReadableAtom<ReadState<CategorySettings>>;
+  catalog: ReadableAtom<ReadState<readonly CatalogModel[]>>;
+  providers: ReadableAtom<ReadState<readonly ProviderRecord[]>>;
 }
 
 interface TextModels {
@@ -98,61 +95,23 @@ function withPresentName(
 export function createAssistantModels(surroundings: ModelsSurroundings) {
   const { choices, storage } = surroundings;
   const chosen = atom<ModelChoiceCommand>({ kind: 'inherit' });
-  const known = atom<TextModels>({ settings: null, error: null, providers: [] });
+  const known = computed(
+    [surroundings.settings, surroundings.providers],
+    (settings, providers): TextModels => ({
+      settings: settings.value,
+      error: settings.cause ? formatErrorMessage(settings.cause) : null,
+      providers: providers.value ?? [],
+    }),
+  );
   const choice = computed([chosen, known], (made, { providers }) => withPresentName(made, providers));
-  const catalog = atom<readonly CatalogEntry[]>([]);
-  const models = computed([known, catalog], (all, entries) => ({
+  // Only the catalog knows which models can answer here.
+  const models = computed([known, surroundings.catalog], (all, { value }) => ({
     ...all,
-    providers: keepTalkingModels({ catalog: entries, providers: all.providers }),
+    providers: keepTalkingModels({ catalog: value?.filter(isNamed) ?? [], providers: all.providers }),
   }));
   const defaultModel = computed(models, ({ settings }) => settings && effectiveAssistantModel(settings));
   const displayNames = atom<Readonly<Record<string, string>>>({});
   let sessionId: string | null = null;
-  const startLoad = createRuns();
-  const startCatalogLoad = createRuns();
-  let isLatestLoad = startLoad();
-  const repeats = createReadRepeats(known, load);
-  const catalogRepeats = createReadRepeats(catalog, loadCatalog);
-
-  /** Only the catalog knows which models can answer here. */
-  async function loadCatalog(): Promise<void> {
-    const isLatest = startCatalogLoad();
-    const answer = await surroundings.getCategoryModelCatalog({ category: 'text' }).catch(() => null);
-    if (!isLatest()) return;
-    if (answer) {
-      catalogRepeats.end();
-      catalog.set(answer.items?.filter(isNamed) ?? []);
-    } else catalogRepeats.noteFailure();
-  }
-
-  async function load(): Promise<void> {
-    const isLatest = startLoad();
-    isLatestLoad = isLatest;
-    void loadCatalog();
-    const [settings, providers] = await Promise.allSettled([
-      surroundings.getCategorySettings({ category: 'text' }),
-      surroundings.loadProviders(),
-    ]);
-    if (!isLatest()) return;
-    const readProviders = providers.status === 'fulfilled' ? providers.value : null;
-    if (settings.status === 'fulfilled' && readProviders) repeats.end();
-    else repeats.noteFailure();
-    const before = known.get();
-    // What couldn't be read stays as it was: without models in it, the assistant would refuse to answer.
-    known.set({
-      settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : before.settings,
-      error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
-      providers: readProviders ?? before.providers,
-    });
-    nameProviders();
-  }
-
-  /** With the first provider the daemon may have chosen another default. */
-  async function refreshSettings(): Promise<void> {
-    const isLatest = isLatestLoad;
-    const answer = await surroundings.getCategorySettings({ category: 'text' }).catch(() => null);
-    if (answer && isLatest()) known.set({ ...known.get(), settings: answer.categories?.text ?? {} });
-  }
 
   function nameProviders(): void {
     const own = known.get().providers.map(({ name, displayName }) => [name, displayName || name] as const);
@@ -190,33 +149,16 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
       else storage.write(CHOICE_KEY, JSON.stringify(next));
     },
 
-    load,
-
-    /** Other screens add providers and find their models. */
-    showProviders(providers: readonly ProviderRecord[]): void {
-      known.set({ ...known.get(), providers });
-      void loadCatalog();
-      void refreshSettings();
-      nameProviders();
-    },
-
     /** Follows the providers' names, and the model that is chosen in another window; the answer ends that. */
     follow(): () => void {
       const removals = [
         surroundings.providerNames.subscribe(nameProviders),
+        surroundings.providers.subscribe(nameProviders),
         onStoredElsewhere(pageEvents, CHOICE_KEY, () => chosen.set(resolve())),
       ];
       return () => {
         for (const remove of removals) remove();
       };
-    },
-
-    /** An answer that is still on its way no longer counts. */
-    stop(): void {
-      startLoad();
-      startCatalogLoad();
-      repeats.end();
-      catalogRepeats.end();
     },
   };
 }

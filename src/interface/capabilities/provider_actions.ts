@@ -7,12 +7,12 @@ import {
 } from '../data/provider_operations';
 import { requireSuccess } from '../data/require_success';
 import { notify, toastError } from '../design/notify';
-import { announceProviderModels } from '../models/provider_models_event';
 import { listsChatModels } from '../models/wire_protocol';
 import { requireProvider } from '../providers/model_catalog';
 import { createModelDiscovery } from '../providers/model_discovery';
 import { findProviderByName } from '../providers/workflow_mapping';
 import { onWindowFocus } from '../stores/page_events';
+import { announceProviderModels } from '../stores/provider_models_event';
 import { capabilityCatalog } from './capability_catalog';
 import { getCapabilityTexts } from './capability_texts';
 

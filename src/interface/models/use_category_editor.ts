@@ -12,10 +12,10 @@ import { getProviderDetails } from '../data/provider_operations';
 import { getSpaceSettings } from '../data/space_settings_operations';
 import { notify } from '../design/notify';
 import { daemonStatus } from '../stores/daemon_status_store';
+import { onProviderModelsChanged } from '../stores/provider_models_event';
 import { workspaceStore } from '../stores/workspace_store';
 import { formatMessage } from '../texts/message_formatter';
 import { type CategoryEditor, createCategoryEditor } from './category_editor';
-import { onProviderModelsChanged } from './provider_models_event';
 
 const client = {
   getCategoryModelCatalog,

@@ -7,7 +7,7 @@ import { FormField } from '../design/form_field';
 import { Input } from '../design/input';
 import { formatErrorMessage } from '../design/notify';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
-import { announceProviderModels } from '../models/provider_models_event';
+import { announceProviderModels } from '../stores/provider_models_event';
 import { addManualModel, isListedModel, saveProviderCatalog, withStoredModels } from './model_catalog';
 import { useProvidersTexts } from './providers_texts';
 import { useUnfinishedEntry } from './unfinished_entries';

@@ -8,7 +8,7 @@ import {
   upsertCustomProvider,
 } from '../data/provider_operations';
 import { Button } from '../design/button';
-import { announceProviderModels } from '../models/provider_models_event';
+import { announceProviderModels } from '../stores/provider_models_event';
 import { createModelDiscovery } from './model_discovery';
 import { typedKeyOf } from './provider_accounts';
 import { useProvidersTexts } from './providers_texts';

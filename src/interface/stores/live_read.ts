@@ -24,6 +24,9 @@ export type Sign = (listener: () => unknown) => () => void;
 /** The daemon is there again, or the user has been busy in another window. */
 export const usualSigns: readonly Sign[] = [onDaemonReconnected, onPossibleChange];
 
+/** A screen may be drawn anew, which is no reason to read anew. */
+const LEAVING_MS = 1000;
+
 const isDaemonAway = () => (daemonStatus.get()?.state ?? 'connected') !== 'connected';
 
 /**
@@ -36,12 +39,27 @@ export function createLiveRead<Value>(
   signs: readonly Sign[] = usualSigns,
 ) {
   const known = atom<ReadState<Value>>({ value: null, error: null, cause: null });
-  const state = createLazyStore(atom(known.get()), () => {
+  let stopFollowing = () => {};
+  let leaving: ReturnType<typeof setTimeout> | undefined;
+
+  function follow(): void {
     // What is on its way is as new as the listener.
     if (!reads.isRunning()) readIfPossible();
     const removals = signs.map((onSign) => onSign(readIfPossible));
-    return () => {
+    stopFollowing = () => {
       for (const remove of removals) remove();
+    };
+  }
+
+  const state = createLazyStore(atom(known.get()), () => {
+    if (leaving === undefined) follow();
+    clearTimeout(leaving);
+    leaving = undefined;
+    return () => {
+      leaving = setTimeout(() => {
+        leaving = undefined;
+        stopFollowing();
+      }, LEAVING_MS);
     };
   });
   const startRun = createRuns();
@@ -114,5 +132,18 @@ export function readWhile(
   return () => {
     stop();
     leave();
+  };
+}
+
+/** For a page that stays when others show: it hears of what may have changed meanwhile once it is on show again. */
+export function onChangeWhileShown(isShown: ReadableAtom<boolean>, listener: () => void): () => void {
+  let isMissed = false;
+  const hear = () => {
+    isMissed = !isShown.get();
+    if (!isMissed) listener();
+  };
+  const removals = [onPossibleChange(hear), isShown.listen(() => isMissed && hear())];
+  return () => {
+    for (const remove of removals) remove();
   };
 }

@@ -13,7 +13,6 @@ function createCache(loaders: Partial<SpaceCatalogLoaders> = {}) {
       capabilities: refuse,
       extensions: refuse,
       assistantSessions: refuse,
-      providers: refuse,
       ...loaders,
     },
     setRendererCatalog,
@@ -50,11 +49,11 @@ it('drops the space that was used longest ago, but none that is being read', asy
   const { cache } = createCache({
     experts: () => new Promise((resolve) => (answerExperts = () => resolve({}))),
   });
-  for (const space of ['busy', 'b', 'c']) cache.setCachedProviders(space, []);
+  for (const space of ['busy', 'b', 'c']) cache.setCachedAssistantSessions(space, []);
   const load = cache.loadExperts('busy');
   await Promise.resolve();
-  cache.getCachedProviders('b');
-  cache.setCachedProviders('d', []);
+  cache.getCachedAssistantSessions('b');
+  cache.setCachedAssistantSessions('d', []);
   expect(Object.keys(cache.spaces.get())).toEqual(['busy', 'b', 'd']);
   answerExperts();
   await load;

@@ -8,13 +8,13 @@ import type { Expert } from '../../shared/api/space_settings';
 import type { Team } from '../../shared/api/team_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
-import { getProviderDetails } from '../data/provider_operations';
 import { listAssistantSessions } from '../data/session_operations';
 import { getExperts } from '../data/space_settings_operations';
 import { invalidateTeamListCache } from '../data/team_operations';
 import { createReadRepeats } from './read_repeats';
 import { setRendererCatalog } from './renderer_catalog';
 import { spaceAgents, spaceTeams } from './space_lists';
+import { providerList } from './text_models';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
 
 const LIFETIME_MS = 15_000;
@@ -31,7 +31,6 @@ interface SpaceCatalog {
   capabilities: CapabilitySnapshot;
   extensions: SpaceExtensions;
   assistantSessions: AssistantSessionSummary[];
-  providers: ProviderRecord[];
 }
 
 type Kind = keyof SpaceCatalog;
@@ -143,7 +142,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
       loadAll('assistantSessions'),
     ]);
     await pause(60);
-    await Promise.all([readRenderers(spaceId), loadAll('providers', 'extensions', 'experts')]);
+    await Promise.all([readRenderers(spaceId), providerList.readAhead(), loadAll('extensions', 'experts')]);
     applyRenderers(spaceId);
     await pause(120);
     surroundings.refreshUsageSnapshot();
@@ -173,15 +172,16 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     setCachedExtensions: setterOf('extensions'),
     getCachedAssistantSessions: getterOf('assistantSessions'),
     setCachedAssistantSessions: setterOf('assistantSessions'),
-    getCachedProviders: getterOf('providers'),
-    setCachedProviders: setterOf('providers'),
+    getCachedProviders: (_spaceId: string) => providerList.known.get().value,
+    setCachedProviders: (_spaceId: string, providers: readonly ProviderRecord[]) =>
+      providerList.set(providers),
     loadTeams: (spaceId: string, force = false) => spaceTeams(spaceId)[force ? 'read' : 'readAhead'](),
     loadExperts: loaderOf('experts'),
     loadExtensions: loaderOf('extensions'),
     /** Nothing where they have never been read. */
-    async loadProviders(spaceId: string, force?: boolean): Promise<ProviderRecord[] | null> {
-      await load('providers', spaceId, force);
-      return getCached('providers', spaceId);
+    async loadProviders(_spaceId: string, force = false): Promise<readonly ProviderRecord[] | null> {
+      await providerList[force ? 'read' : 'readAhead']();
+      return providerList.known.get().value;
     },
     invalidateCachedTeams: invalidateTeamListCache,
     prefetchSpaceCatalog,
@@ -204,7 +204,6 @@ export const spaceCatalogCache = createSpaceCatalogCache({
       return { installed, bundles };
     },
     assistantSessions: listAssistantSessions,
-    providers: getProviderDetails,
   },
   setRendererCatalog,
   refreshUsageSnapshot,
@@ -215,6 +214,5 @@ export const {
   getCachedAssistantSessions,
   setCachedAssistantSessions,
   loadExperts,
-  loadProviders,
   prefetchSpaceCatalog,
 } = spaceCatalogCache;

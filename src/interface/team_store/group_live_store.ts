@@ -1,6 +1,5 @@
 import { onChatStreamEvent } from '../data/chat_operations';
 import { onQueueUpdated } from '../data/queue_operations';
-import { onProviderModelsChanged } from '../models/provider_models_event';
 import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
@@ -13,18 +12,16 @@ import { createLeadChoice } from './lead_choice';
 import { createMemberAgents } from './member_agents';
 import { createMessageEnrichment } from './message_enrichment';
 import { createMessageSender } from './message_sender';
-import { createModelCapacities } from './model_capacities';
 import { createStreamFollower } from './stream_follower';
 
 /** Whose conversations the sessions of the project groups are, and what else is live about the selected group. */
 export function createGroupLiveStore(storage: PageStorage) {
   const state = new GroupState();
   const choice = createLeadChoice(storage);
-  const capacities = createModelCapacities(state.contextStatsByOwner);
   const agents = createMemberAgents(state);
   const goals = createGroupGoals(state);
   const enrich = createMessageEnrichment(state);
-  const sessions = createGroupSessions({ state, agents, capacities, enrich });
+  const sessions = createGroupSessions({ state, agents, enrich });
   const sender = createMessageSender({ state, choice, sessions });
   const projection = createGroupProjection({ state, choice, agents, goals, sessions });
   let stop: (() => void) | null = null;
@@ -45,7 +42,6 @@ export function createGroupLiveStore(storage: PageStorage) {
     /** From now on the store follows the daemon, until the returned function is called. */
     start(): () => void {
       if (stop) return stop;
-      void capacities.rebuildProviderModelIndex();
       const removals = [
         onQueueUpdated(dropSteersRecycledToQueue),
         // Conversations name agents and tasks, which may come after them, and events in the user's language.
@@ -56,8 +52,6 @@ export function createGroupLiveStore(storage: PageStorage) {
         }),
         sender.followWindows(),
         onDaemonReconnected(sessions.readAgain),
-        onDaemonReconnected(capacities.rebuildProviderModelIndex),
-        onProviderModelsChanged(capacities.rebuildProviderModelIndex),
       ];
       stop = () => {
         stop = null;

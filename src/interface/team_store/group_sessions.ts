@@ -9,7 +9,7 @@ import { computeContextUsage } from './context_usage';
 import { type GroupSession, type GroupState, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { MemberAgents } from './member_agents';
 import type { MessageEnrichment } from './message_enrichment';
-import type { ModelCapacities } from './model_capacities';
+import { findCapacity } from './model_capacities';
 
 /** So many sessions of other groups stay for when the user goes back. */
 const MAX_OTHER_SESSIONS = 24;
@@ -18,12 +18,11 @@ const MAX_UNCLAIMED_EVENTS = 2000;
 interface Services {
   state: GroupState;
   agents: MemberAgents;
-  capacities: ModelCapacities;
   enrich: MessageEnrichment;
 }
 
 /** Keeps a conversation for each session of the groups, and shows those that are their members' present ones. */
-export function createGroupSessions({ state, agents, capacities, enrich }: Services) {
+export function createGroupSessions({ state, agents, enrich }: Services) {
   /** By session that nobody has claimed: what its running turn has told, for when it turns out to be a member's. */
   const unclaimed = new Map<string, ChatStreamEnvelope[]>();
 
@@ -50,7 +49,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
     if (!ownerKey || !sessionId) return;
     const agentId = state.findMember(session.memberId)?.agentId ?? '';
     const owner = { agentId, sessionId, agent: state.profileOf(agentId) };
-    const stats = computeContextUsage(session.latestRecords, owner, capacities.findCapacity);
+    const stats = computeContextUsage(session.latestRecords, owner, findCapacity);
     state.contextStatsByOwner.setKey(ownerKey, stats ?? undefined);
   }
 

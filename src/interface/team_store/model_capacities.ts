@@ -1,11 +1,9 @@
-import type { ReadableAtom } from 'nanostores';
+import { computed } from 'nanostores';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import type { CatalogModel } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
-import { getCategoryModelCatalog } from '../data/model_operations';
-import { getProviderDetails } from '../data/provider_operations';
-import { createReadRepeats } from '../stores/read_repeats';
+import { providerList, textCatalog } from '../stores/text_models';
 import type { FindCapacity } from './context_usage';
 
 const DEFAULT_CAPACITY = 128_000;
@@ -40,36 +38,16 @@ function indexModels(
   return models;
 }
 
-/** How much the models of the providers can hold, for whoever shows how full their contexts are. */
-export function createModelCapacities(shown: ReadableAtom) {
-  let models: ReadonlyMap<string, JsonRecord> = new Map();
-  let isReading = false;
-  const repeats = createReadRepeats(shown, rebuildProviderModelIndex);
+const models = computed([providerList.known, textCatalog.known], (providers, catalog) =>
+  indexModels(providers.value ?? [], catalog.value ?? []),
+);
 
-  const findCapacity: FindCapacity = (providerName, modelId) => {
-    const id = modelId.toLowerCase();
-    const model = models.get(`${providerName.toLowerCase()}/${id}`) ?? models.get(id);
-    return {
-      capacityTokens: firstCount(model, CAPACITY_FIELDS) ?? DEFAULT_CAPACITY,
-      reservedOutputTokens: firstCount(model, RESERVE_FIELDS) ?? DEFAULT_RESERVE,
-    };
+/** How much the model can hold, for whoever shows how full its context is. */
+export const findCapacity: FindCapacity = (providerName, modelId) => {
+  const id = modelId.toLowerCase();
+  const model = models.get().get(`${providerName.toLowerCase()}/${id}`) ?? models.get().get(id);
+  return {
+    capacityTokens: firstCount(model, CAPACITY_FIELDS) ?? DEFAULT_CAPACITY,
+    reservedOutputTokens: firstCount(model, RESERVE_FIELDS) ?? DEFAULT_RESERVE,
   };
-
-  async function rebuildProviderModelIndex(): Promise<void> {
-    if (isReading) return;
-    isReading = true;
-    const [providers, catalog] = await Promise.all([
-      getProviderDetails().catch(() => null),
-      getCategoryModelCatalog({ category: 'text' }).catch(() => null),
-    ]);
-    isReading = false;
-    // The sizes known so far still serve.
-    if (providers) models = indexModels(providers, catalog?.items ?? []);
-    if (providers && catalog) repeats.end();
-    else repeats.noteFailure();
-  }
-
-  return { findCapacity, rebuildProviderModelIndex };
-}
-
-export type ModelCapacities = ReturnType<typeof createModelCapacities>;
+};

@@ -10,6 +10,7 @@ import { ResourceImage } from '../../resources/images/resource_image';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
 import { DEFAULT_MODEL_OPTION, listAgentModelOptions } from '../profile/agent_model_options';
+import { agentModels } from '../profile/agent_models';
 import type { SaveState } from '../profile/agent_profiles';
 import { describeReference } from './agent_references';
 import { ModelGroupSelect } from './model_group_select';
@@ -105,7 +106,7 @@ function ModelCard({ workspace, agent }: CardProps) {
   const texts = useSettingsTexts();
   const agentsTexts = useAgentsTexts();
   const { model = '' } = agent;
-  const options = listAgentModelOptions(useStore(workspace.models.models), model, agentsTexts);
+  const options = listAgentModelOptions(useStore(agentModels), model, agentsTexts);
   const saveState = useStore(workspace.profiles.saveState);
   return (
     <SettingsCard

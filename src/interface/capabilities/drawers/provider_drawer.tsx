@@ -18,7 +18,6 @@ import {
   findProviderDriver,
   listPresetModelsForProtocols,
 } from '../../models/driver_catalog';
-import { announceProviderModels } from '../../models/provider_models_event';
 import { ManualModelEntry } from '../../providers/manual_model_entry';
 import { ProviderAccountsPanel } from '../../providers/provider_accounts_panel';
 import { ProviderEndpointPanel } from '../../providers/provider_endpoint_panel';
@@ -29,6 +28,7 @@ import {
 } from '../../providers/provider_presets';
 import { createUnfinishedEntries, UnfinishedEntries } from '../../providers/unfinished_entries';
 import { findProviderByName, saveProviderModelMapping } from '../../providers/workflow_mapping';
+import { announceProviderModels } from '../../stores/provider_models_event';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';

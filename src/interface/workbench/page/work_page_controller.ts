@@ -16,6 +16,7 @@ import { readWhile } from '../../stores/live_read';
 import { pageStorage } from '../../stores/page_storage';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { spaceAgents, spaceTeams } from '../../stores/space_lists';
+import { providerList, textCatalog } from '../../stores/text_models';
 import { windowNews } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
@@ -234,8 +235,9 @@ export function createWorkPageController(spaceId: string) {
           known.subscribe(liveActions.publish),
         ),
         onDaemonReconnected(liveActions.readAnew),
-        readWhile(isShown, spaceTeams(spaceId)),
-        readWhile(isShown, spaceAgents(spaceId)),
+        ...[spaceTeams(spaceId), spaceAgents(spaceId), providerList, textCatalog].map((read) =>
+          readWhile(isShown, read),
+        ),
         // A group may vanish without a word, as when the daemon was away.
         catalogue.teams.listen((teams, previous = []) => {
           const { teamId } = view.get();

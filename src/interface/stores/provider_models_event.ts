@@ -1,4 +1,4 @@
-import { firePageEvent, pageEvents } from '../stores/page_events';
+import { firePageEvent, pageEvents } from './page_events';
 
 const EVENT = 'tessarin:provider-models-changed';
 
