@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Bot, Plus, X } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../design/button';
 import { KeptState } from '../design/collapsible/kept_state';
 import { EmptyState } from '../design/empty_state';
@@ -8,9 +8,10 @@ import { LoadingLine } from '../design/loading_line';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { agentUnreadStore } from '../stores/agent_unread_store';
+import { keepSameItems } from '../stores/share_unchanged';
 import { workspaceStore } from '../stores/workspace_store';
 import { AgentHeaderPanel } from './agent_header_panel';
-import { useAgentsTexts } from './agents_texts';
+import { getAgentsTexts, useAgentsTexts } from './agents_texts';
 import { type AgentsWorkspace, openAgentsWorkspace } from './agents_workspace';
 import { CreateAgentCard } from './create_agent_card';
 import {
@@ -22,7 +23,7 @@ import {
   moveAgentGroup,
   renameAgentGroup,
 } from './grouping/agent_grouping';
-import { appointmentsOf, listAgentEntries } from './list/agent_entries';
+import { type AgentListEntry, appointmentsOf, listAgentEntries } from './list/agent_entries';
 import { AgentListPanel } from './list/agent_list_panel';
 import { AgentMemoryPanel } from './memory/agent_memory_panel';
 import { listAgentModelOptions } from './profile/agent_model_options';
@@ -81,52 +82,55 @@ interface PartProps {
   agentId: string;
 }
 
+/** What the user does with the list. It stays the same, so that no row is drawn anew because of it. */
+function createListActions({ grouping, isCreating, profiles, selectAgent }: AgentsWorkspace) {
+  const agentIds = () => [...profiles.profiles.get().keys()];
+  return {
+    onSelect: selectAgent,
+    onCreate: () => isCreating.set(!isCreating.get()),
+    onCreateGroup() {
+      const nameOf = getAgentsTexts().groupName;
+      grouping.change((current) => createAgentGroup(current, nameOf(current.groups.length + 1)));
+      return grouping.grouping.get().groups.at(-1)?.id;
+    },
+    onRenameGroup: (groupId: string, name: string) =>
+      grouping.change((current) => renameAgentGroup(current, groupId, name)),
+    onDeleteGroup: (groupId: string) =>
+      grouping.change((current) => deleteAgentGroup(current, agentIds(), groupId)),
+    onMoveGroup: (groupId: string, distance: -1 | 1) =>
+      grouping.change((current) => moveAgentGroup(current, groupId, distance)),
+    onAssignAgent: (agentId: string, groupId: string | null) =>
+      grouping.change((current) => assignAgentToGroup(current, agentIds(), agentId, groupId)),
+    onMoveAgent: (agentId: string, distance: -1 | 1) =>
+      grouping.change((current) => moveAgent(current, agentIds(), agentId, distance)),
+    onReorderAgent: (agentId: string, targetId: string) =>
+      grouping.change((current) => dropAgentOnAgent(current, agentIds(), agentId, targetId)),
+  };
+}
+
 function List({ workspace }: { workspace: AgentsWorkspace }) {
-  const texts = useAgentsTexts();
-  const { grouping, isCreating } = workspace;
+  const [actions] = useState(() => createListActions(workspace));
   const profiles = useStore(workspace.profiles.profiles);
   const teams = useStore(workspace.profiles.teams);
-  const arranged = useStore(grouping.grouping);
+  const grouping = useStore(workspace.grouping.grouping);
   // While a new one is being made, none of them is open.
   const openId = useStore(workspace.selection.agentId);
-  const selectedId = useStore(isCreating) ? '' : openId;
+  const selectedId = useStore(workspace.isCreating) ? '' : openId;
   useStore(agentUnreadStore.unread);
-  const agentIds = [...profiles.keys()];
+  const isUnread = agentUnreadStore.agentUnread;
+  const known = useRef<readonly AgentListEntry[]>([]);
+  known.current = keepSameItems(
+    known.current,
+    listAgentEntries({ profiles, grouping, teams, selectedId, isUnread }),
+  );
   return (
     <AgentListPanel
-      agents={listAgentEntries({
-        profiles,
-        grouping: arranged,
-        teams,
-        selectedId,
-        isUnread: agentUnreadStore.agentUnread,
-      })}
-      groups={arranged.groups}
+      {...actions}
+      agents={known.current}
+      groups={grouping.groups}
       isLoaded={useStore(workspace.profiles.isLoaded)}
       selectedId={selectedId}
       spaceId={workspace.spaceId}
-      onSelect={workspace.selectAgent}
-      onCreate={() => isCreating.set(!isCreating.get())}
-      onCreateGroup={() => {
-        grouping.change((current) => createAgentGroup(current, texts.groupName(current.groups.length + 1)));
-        return grouping.grouping.get().groups.at(-1)?.id;
-      }}
-      onRenameGroup={(groupId, name) =>
-        grouping.change((current) => renameAgentGroup(current, groupId, name))
-      }
-      onDeleteGroup={(groupId) => grouping.change((current) => deleteAgentGroup(current, agentIds, groupId))}
-      onMoveGroup={(groupId, distance) =>
-        grouping.change((current) => moveAgentGroup(current, groupId, distance))
-      }
-      onAssignAgent={(agentId, groupId) =>
-        grouping.change((current) => assignAgentToGroup(current, agentIds, agentId, groupId))
-      }
-      onMoveAgent={(agentId, distance) =>
-        grouping.change((current) => moveAgent(current, agentIds, agentId, distance))
-      }
-      onReorderAgent={(agentId, targetId) =>
-        grouping.change((current) => dropAgentOnAgent(current, agentIds, agentId, targetId))
-      }
     />
   );
 }

@@ -18,6 +18,7 @@ import { ProviderBindModal } from '../providers/provider_bind_modal';
 import { findProviderByName } from '../providers/workflow_mapping';
 import { readModelsAgain } from '../stores/provider_models_event';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { spaceSettingsRead } from '../stores/space_settings_store';
 import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
 import { capabilityCatalog, followCapabilities } from './capability_catalog';
@@ -96,9 +97,9 @@ function CategoryTabs({ current, counts }: CategoryTabsProps) {
 
 async function refresh(refreshedText: string): Promise<void> {
   readModelsAgain();
-  await Promise.all([capabilityCatalog.load({ force: true }), capabilityCatalog.loadExperts()]);
-  const { loadError, expertsError } = capabilityCatalog.state.get();
-  if (loadError === null && expertsError === null) notify.success(refreshedText);
+  await Promise.all([capabilityCatalog.load({ force: true }), spaceSettingsRead.retry()]);
+  const failures = [capabilityCatalog.state.get().loadError, spaceSettingsRead.known.get().error];
+  if (failures.every((failure) => failure === null)) notify.success(refreshedText);
 }
 
 interface ItemGridProps {
@@ -137,9 +138,8 @@ export function SpaceMemoryPage() {
   const texts = useCapabilityTexts();
   const locale = useStore(appLocale);
   const category = findCategory(useStore(router.currentParams).tab);
-  const { snapshot, providers, drivers, forms, experts, isLoading, loadError } = useStore(
-    capabilityCatalog.state,
-  );
+  const { snapshot, providers, drivers, forms, isLoading, loadError } = useStore(capabilityCatalog.state);
+  const { experts = {} } = useStore(spaceSettingsRead.state).value ?? {};
   const [searchText, setSearchText] = useState('');
   const [detail, setDetail] = useState<OpenDetail | null>(null);
   const [isBinding, setBinding] = useState(false);

@@ -7,11 +7,9 @@ import { createCapabilityCatalog } from './capability_catalog';
 function setUp() {
   const space = { id: 'one' };
   const answers: ((answer: SpaceCapabilitiesAnswer) => void)[] = [];
-  const nothing = async () => [];
   const cache = createSpaceCatalogCache({
     loaders: {
-      ...{ teams: nothing, agents: nothing, assistantSessions: nothing, providers: nothing },
-      experts: async () => ({}),
+      assistantSessions: async () => [],
       capabilities: async () => ({}),
       extensions: async () => ({ installed: [], bundles: [] }),
     },
@@ -26,7 +24,6 @@ function setUp() {
     ...{ cache, getSpaceCapabilities, getProviderDetails },
     getActiveSpaceId: () => space.id,
     listProviderDrivers: async () => [{ id: 'fallback' }],
-    getExperts: async () => ({}),
     publishDrivers() {},
     publishProviders() {},
   });

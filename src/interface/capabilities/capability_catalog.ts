@@ -1,11 +1,9 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { CapabilitySnapshot, SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec, ProviderRecord } from '../../shared/api/provider_records';
-import type { Expert } from '../../shared/api/space_settings';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { getProviderDetails, listProviderDrivers } from '../data/provider_operations';
-import { getExperts } from '../data/space_settings_operations';
-import { describeReadFailure, formatErrorMessage } from '../design/notify';
+import { formatErrorMessage } from '../design/notify';
 import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { changerOf } from '../stores/change_state';
@@ -25,9 +23,6 @@ interface CapabilityCatalogState {
   forms: readonly PluginSettingsFormSpec[];
   isLoading: boolean;
   loadError: string | null;
-  experts: Readonly<Record<string, Expert>>;
-  areExpertsLoading: boolean;
-  expertsError: string | null;
 }
 
 type Cache = typeof spaceCatalogCache;
@@ -39,8 +34,6 @@ interface CapabilityCatalogSurroundings {
     | 'setCachedCapabilities'
     | 'getCachedProviders'
     | 'setCachedProviders'
-    | 'getCachedExperts'
-    | 'setCachedExperts'
     | 'getCachedExtensions'
     | 'loadExtensions'
   >;
@@ -48,7 +41,6 @@ interface CapabilityCatalogSurroundings {
   getSpaceCapabilities(input: { spaceId: string }): Promise<SpaceCapabilitiesAnswer>;
   getProviderDetails(): Promise<ProviderRecord[]>;
   listProviderDrivers(): Promise<ProviderDriverSpec[]>;
-  getExperts(): Promise<Record<string, Expert>>;
   /** Other screens go by these. */
   publishDrivers(drivers: readonly ProviderDriverSpec[]): void;
   publishProviders(providers: readonly ProviderRecord[]): void;
@@ -61,9 +53,6 @@ const EMPTY: CapabilityCatalogState = {
   forms: [],
   isLoading: false,
   loadError: null,
-  experts: {},
-  areExpertsLoading: false,
-  expertsError: null,
 };
 
 const readForms = (extensions: SpaceExtensions | null): PluginSettingsFormSpec[] =>
@@ -77,7 +66,6 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
   let spaceId: string | null = null;
   let run: { spaceId: string; end: Promise<void> } | null = null;
   const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
-  const expertRepeats = createReadRepeats(state, () => loadExperts({ isQuiet: true }));
 
   function showDrivers(drivers: readonly ProviderDriverSpec[]): void {
     surroundings.publishDrivers(drivers);
@@ -94,7 +82,6 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
       providers: cache.getCachedProviders(spaceId) ?? state.get().providers,
       drivers: state.get().drivers,
       forms: readForms(cache.getCachedExtensions(spaceId)),
-      experts: cache.getCachedExperts(spaceId) ?? {},
     });
     if (snapshot?.providerDrivers) showDrivers(snapshot.providerDrivers);
   }
@@ -159,25 +146,9 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     return own.end;
   }
 
-  async function loadExperts({ isQuiet = false } = {}): Promise<void> {
-    const ownSpaceId = getActiveSpaceId();
-    if (!isQuiet) change({ areExpertsLoading: true, expertsError: null });
-    const result = await surroundings.getExperts().then(
-      (experts) => ({ experts, expertsError: null }),
-      (error) => ({ expertsError: describeReadFailure({ zh: '专家', en: 'the experts' }, error) }),
-    );
-    if (ownSpaceId !== spaceId) return;
-    if ('experts' in result) {
-      expertRepeats.end();
-      cache.setCachedExperts(ownSpaceId, result.experts);
-    } else expertRepeats.noteFailure();
-    change({ areExpertsLoading: false, ...result });
-  }
-
   return {
     state: readonlyType(state),
     load,
-    loadExperts,
     setProviders,
 
     /** For after a change: the daemon's records as they are now. */
@@ -185,11 +156,6 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
       const providers = await surroundings.getProviderDetails();
       setProviders(providers);
       return providers;
-    },
-
-    setExperts(experts: Record<string, Expert>): void {
-      change({ experts });
-      if (spaceId) cache.setCachedExperts(spaceId, experts);
     },
   };
 }
@@ -202,25 +168,18 @@ export const capabilityCatalog = createCapabilityCatalog({
   getSpaceCapabilities,
   getProviderDetails,
   listProviderDrivers,
-  getExperts,
   publishDrivers: setProviderDriverCatalog,
   publishProviders: capabilityBridgeStore.syncFromBackendProviders,
 });
 
 /** Keeps the catalog in step with the daemon and the space until the returned function is called. */
 export function followCapabilities(): () => void {
-  const loadAll = () => {
-    capabilityCatalog.load({ fresh: true });
-    capabilityCatalog.loadExperts();
-  };
-  loadAll();
+  const loadAll = () => capabilityCatalog.load({ fresh: true });
+  void loadAll();
   const removals = [
     activeSpaceId.listen(loadAll),
     onDaemonReconnected(loadAll),
-    onPossibleChange(() => {
-      capabilityCatalog.load({ fresh: true, isQuiet: true });
-      capabilityCatalog.loadExperts({ isQuiet: true });
-    }),
+    onPossibleChange(() => void capabilityCatalog.load({ fresh: true, isQuiet: true })),
   ];
   return () => {
     for (const remove of removals) remove();

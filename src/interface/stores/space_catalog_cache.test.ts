@@ -9,7 +9,6 @@ function createCache(loaders: Partial<SpaceCatalogLoaders> = {}) {
   const refreshUsageSnapshot = vi.fn(async () => {});
   const cache = createSpaceCatalogCache({
     loaders: {
-      experts: refuse,
       capabilities: refuse,
       extensions: refuse,
       assistantSessions: refuse,
@@ -29,35 +28,37 @@ afterEach(() => {
 });
 
 it('reads a list again when it is old, and keeps it when there is no answer', async () => {
-  const experts = vi
-    .fn<SpaceCatalogLoaders['experts']>()
-    .mockResolvedValueOnce({ a: { name: 'Ada', duty: '' } })
+  const bundles = [{ bundleId: 'a' }];
+  const extensions = vi
+    .fn<SpaceCatalogLoaders['extensions']>()
+    .mockResolvedValueOnce({ installed: [], bundles })
     .mockRejectedValueOnce(new Error('No daemon'));
-  const { cache } = createCache({ experts });
-  await Promise.all([cache.loadExperts('s'), cache.loadExperts('s', true)]);
+  const { cache } = createCache({ extensions });
+  await Promise.all([cache.loadExtensions('s'), cache.loadExtensions('s', true)]);
   vi.advanceTimersByTime(15_000);
-  await cache.loadExperts('s');
-  expect(experts).toHaveBeenCalledTimes(1);
+  await cache.loadExtensions('s');
+  expect(extensions).toHaveBeenCalledTimes(1);
   vi.advanceTimersByTime(1);
-  await cache.loadExperts('s');
-  expect(experts).toHaveBeenCalledTimes(2);
-  expect(cache.getCachedExperts('s')).toEqual({ a: { name: 'Ada', duty: '' } });
+  await cache.loadExtensions('s');
+  expect(extensions).toHaveBeenCalledTimes(2);
+  expect(cache.getCachedExtensions('s')).toEqual({ installed: [], bundles });
 });
 
 it('drops the space that was used longest ago, but none that is being read', async () => {
-  let answerExperts = () => {};
+  const none = { installed: [], bundles: [] };
+  let answer = () => {};
   const { cache } = createCache({
-    experts: () => new Promise((resolve) => (answerExperts = () => resolve({}))),
+    extensions: () => new Promise((resolve) => (answer = () => resolve(none))),
   });
   for (const space of ['busy', 'b', 'c']) cache.setCachedAssistantSessions(space, []);
-  const load = cache.loadExperts('busy');
+  const load = cache.loadExtensions('busy');
   await Promise.resolve();
   cache.getCachedAssistantSessions('b');
   cache.setCachedAssistantSessions('d', []);
   expect(Object.keys(cache.spaces.get())).toEqual(['busy', 'b', 'd']);
-  answerExperts();
+  answer();
   await load;
-  expect(cache.getCachedExperts('busy')).toEqual({});
+  expect(cache.getCachedExtensions('busy')).toEqual(none);
 });
 
 it('warms up a space in waves', async () => {

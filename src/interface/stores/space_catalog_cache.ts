@@ -9,11 +9,11 @@ import type { Team } from '../../shared/api/team_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { listAssistantSessions } from '../data/session_operations';
-import { getExperts } from '../data/space_settings_operations';
 import { invalidateTeamListCache } from '../data/team_operations';
 import { createReadRepeats } from './read_repeats';
 import { setRendererCatalog } from './renderer_catalog';
 import { spaceAgents, spaceTeams } from './space_lists';
+import { showExperts, spaceExperts, spaceSettingsRead } from './space_settings_store';
 import { providerList } from './text_models';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
 
@@ -27,7 +27,6 @@ export interface SpaceExtensions {
 
 /** The lists of a space that several screens need. */
 interface SpaceCatalog {
-  experts: Record<string, Expert>;
   capabilities: CapabilitySnapshot;
   extensions: SpaceExtensions;
   assistantSessions: AssistantSessionSummary[];
@@ -142,7 +141,12 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
       loadAll('assistantSessions'),
     ]);
     await pause(60);
-    await Promise.all([readRenderers(spaceId), providerList.readAhead(), loadAll('extensions', 'experts')]);
+    await Promise.all([
+      readRenderers(spaceId),
+      providerList.readAhead(),
+      loadAll('extensions'),
+      spaceSettingsRead.readAhead(),
+    ]);
     applyRenderers(spaceId);
     await pause(120);
     surroundings.refreshUsageSnapshot();
@@ -162,8 +166,8 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     spaces,
     getCachedTeams: (spaceId: string) => spaceTeams(spaceId).known.get().value,
     setCachedTeams: (spaceId: string, teams: readonly Team[]) => spaceTeams(spaceId).set(teams),
-    getCachedExperts: getterOf('experts'),
-    setCachedExperts: setterOf('experts'),
+    getCachedExperts: (_spaceId: string) => spaceSettingsRead.known.get().value && spaceExperts.get(),
+    setCachedExperts: (_spaceId: string, experts: Record<string, Expert>) => showExperts(experts),
     getCachedAgents: (spaceId: string) => spaceAgents(spaceId).known.get().value,
     setCachedAgents: (spaceId: string, agents: readonly Agent[]) => spaceAgents(spaceId).set(agents),
     getCachedCapabilities: getterOf('capabilities'),
@@ -176,7 +180,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     setCachedProviders: (_spaceId: string, providers: readonly ProviderRecord[]) =>
       providerList.set(providers),
     loadTeams: (spaceId: string, force = false) => spaceTeams(spaceId)[force ? 'read' : 'readAhead'](),
-    loadExperts: loaderOf('experts'),
+    loadExperts: (_spaceId: string, force = false) => spaceSettingsRead[force ? 'read' : 'readAhead'](),
     loadExtensions: loaderOf('extensions'),
     /** Nothing where they have never been read. */
     async loadProviders(_spaceId: string, force = false): Promise<readonly ProviderRecord[] | null> {
@@ -190,7 +194,6 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
 
 export const spaceCatalogCache = createSpaceCatalogCache({
   loaders: {
-    experts: getExperts,
     async capabilities(spaceId) {
       const { snapshot } = await getSpaceCapabilities({ spaceId });
       if (!snapshot) throw new Error('The daemon told no capabilities.');
@@ -209,10 +212,8 @@ export const spaceCatalogCache = createSpaceCatalogCache({
   refreshUsageSnapshot,
 });
 export const {
-  getCachedExperts,
   getCachedCapabilities,
   getCachedAssistantSessions,
   setCachedAssistantSessions,
-  loadExperts,
   prefetchSpaceCatalog,
 } = spaceCatalogCache;

@@ -16,7 +16,7 @@ it('keeps what was saved while the first load was on its way', async () => {
       sent.push(updater({ experts: {} }));
       return { experts: {}, ...sent[0] };
     },
-    onDaemonReconnected: () => () => {},
+    signs: [],
   });
   store.spaceSettings.subscribe(() => {});
   const saved = await store.setYoloModeEnabled(true);
@@ -32,15 +32,17 @@ it('loads the settings once the daemon is there when it came after the window', 
     .fn<() => Promise<SpaceSettings>>()
     .mockRejectedValueOnce(new Error('No daemon'))
     .mockResolvedValue({ experts: {} });
-  const hooks: (() => void)[] = [];
+  const hooks: (() => unknown)[] = [];
   const store = createSpaceSettingsStore({
     ...alone(),
     getSpaceSettings,
     updateSpaceSettings: async () => ({}),
-    onDaemonReconnected: (hook) => {
-      hooks.push(hook);
-      return () => {};
-    },
+    signs: [
+      (hook) => {
+        hooks.push(hook);
+        return () => {};
+      },
+    ],
   });
   store.spaceSettings.subscribe(() => {});
   await vi.waitFor(() => expect(getSpaceSettings).toHaveBeenCalledOnce());
@@ -56,7 +58,7 @@ it('shows in every window what one of them has saved, also when it saves again a
   const client = {
     getSpaceSettings: () => new Promise<SpaceSettings>((resolve) => answers.push(resolve)),
     updateSpaceSettings: async (updater: (current: SpaceSettings) => SpaceSettings) => updater({}),
-    onDaemonReconnected: () => () => {},
+    signs: [],
     storage,
   };
   const { spaceSettings } = createSpaceSettingsStore({ ...client, events });

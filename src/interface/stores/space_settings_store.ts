@@ -1,12 +1,11 @@
 import { computed } from 'nanostores';
-import type { SpaceSettings } from '../../shared/api/space_settings';
+import type { Expert, SpaceSettings } from '../../shared/api/space_settings';
 import {
   DEFAULT_TOOL_POLICY,
   getSpaceSettings,
   updateSpaceSettings,
 } from '../data/space_settings_operations';
-import { onDaemonReconnected } from './daemon_status_store';
-import { createLiveRead } from './live_read';
+import { createLiveRead, type Sign, usualSigns } from './live_read';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
@@ -16,7 +15,7 @@ const SAVED_KEY = 'tessarin.space_settings_saved';
 interface SpaceSettingsClient {
   getSpaceSettings(): Promise<SpaceSettings>;
   updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
-  onDaemonReconnected(hook: () => void): () => void;
+  signs: readonly Sign[];
   storage: PageStorage;
   events: EventTarget;
 }
@@ -27,7 +26,7 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
   const settings = createLiveRead<SpaceSettings>(
     { zh: '空间设置', en: 'the settings of the space' },
     client.getSpaceSettings,
-    [client.onDaemonReconnected, onSavedElsewhere],
+    [...client.signs, onSavedElsewhere],
   );
 
   /** Saves what the updater makes of the current settings and answers all settings as saved. */
@@ -46,16 +45,30 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
     }));
 
   return {
+    spaceSettingsRead: settings,
     spaceSettings: computed(settings.state, ({ value }) => value),
     patchSpaceSettings,
     setYoloModeEnabled,
   };
 }
 
-export const { spaceSettings, patchSpaceSettings, setYoloModeEnabled } = createSpaceSettingsStore({
-  getSpaceSettings,
-  updateSpaceSettings,
-  onDaemonReconnected,
-  storage: pageStorage,
-  events: pageEvents,
-});
+export const { spaceSettingsRead, spaceSettings, patchSpaceSettings, setYoloModeEnabled } =
+  createSpaceSettingsStore({
+    getSpaceSettings,
+    updateSpaceSettings,
+    signs: usualSigns,
+    storage: pageStorage,
+    events: pageEvents,
+  });
+
+const NO_EXPERTS: Readonly<Record<string, Expert>> = {};
+
+/** The experts of the space, as any screen has read them. */
+export const spaceExperts = computed(spaceSettingsRead.known, ({ value }) => value?.experts ?? NO_EXPERTS);
+
+/** They have been saved. */
+export function showExperts(experts: Record<string, Expert>): void {
+  const { value } = spaceSettingsRead.known.get();
+  if (value) spaceSettingsRead.set({ ...value, experts });
+  else void spaceSettingsRead.read();
+}

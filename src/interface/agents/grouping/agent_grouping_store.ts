@@ -3,6 +3,7 @@ import { isNonBlankText } from '../../../shared/api/json_value';
 import { agentGroupsKey, getAgentGroups, saveAgentGroups } from '../../stores/agent_groups';
 import { onStoredElsewhere } from '../../stores/page_events';
 import type { PageStorage } from '../../stores/page_storage';
+import { keepSame } from '../../stores/share_unchanged';
 import { createStoredValue } from '../../stores/stored_value';
 import type { AgentGrouping } from './agent_grouping';
 
@@ -26,7 +27,7 @@ export function createAgentGroupingStore(
     ungroupedOrder: order.get(),
   });
   const grouping = atom(read());
-  const reload = () => grouping.set(read());
+  const reload = () => grouping.set(keepSame(grouping.get(), read()));
 
   return {
     grouping: readonlyType(grouping),

@@ -1,49 +1,54 @@
 import { type DragEvent, useRef, useState } from 'react';
 
 /** Where a dragged agent may land: beside another one, in a group, or among those without one. */
-type DropTarget = `agent:${string}` | `group:${string}`;
+export type DropTarget = `agent:${string}` | `group:${string}`;
 
 /** Agents that are dragged within the list. A text from elsewhere is taken for an agent's id. */
 export function useAgentDrag(onDrop: (agentId: string, target: DropTarget) => void) {
-  const dragged = useRef<string | null>(null);
+  const latestDrop = useRef(onDrop);
+  latestDrop.current = onDrop;
+  /** The place under the pointer. */
   const [over, setOver] = useState<DropTarget | null>(null);
-  const end = () => {
-    dragged.current = null;
-    setOver(null);
-  };
-  // On entering too: whoever lets go at once would otherwise drop it nowhere.
-  const offerPlace = (target: DropTarget) => (event: DragEvent) => {
-    if (!dragged.current && !event.dataTransfer.types.includes('text/plain')) return;
-    event.preventDefault();
-    event.stopPropagation();
-    event.dataTransfer.dropEffect = 'move';
-    setOver(target);
-  };
-  return {
-    sourceOf: (agentId: string) => ({
-      draggable: true,
-      onDragStart(event: DragEvent) {
-        dragged.current = agentId;
-        event.dataTransfer.setData('text/plain', agentId);
-        event.dataTransfer.effectAllowed = 'move';
-      },
-      onDragEnd: end,
-    }),
+  const [drag] = useState(() => {
+    let dragged: string | null = null;
+    const end = () => {
+      dragged = null;
+      setOver(null);
+    };
+    // On entering too: whoever lets go at once would otherwise drop it nowhere.
+    const offerPlace = (target: DropTarget) => (event: DragEvent) => {
+      if (!dragged && !event.dataTransfer.types.includes('text/plain')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      event.dataTransfer.dropEffect = 'move';
+      setOver(target);
+    };
+    return {
+      sourceOf: (agentId: string) => ({
+        draggable: true,
+        onDragStart(event: DragEvent) {
+          dragged = agentId;
+          event.dataTransfer.setData('text/plain', agentId);
+          event.dataTransfer.effectAllowed = 'move';
+        },
+        onDragEnd: end,
+      }),
 
-    /** Targets lie in each other; the innermost takes the agent. */
-    targetOf: (target: DropTarget) => ({
-      'data-drag-over': over === target,
-      onDragEnter: offerPlace(target),
-      onDragOver: offerPlace(target),
-      onDrop(event: DragEvent) {
-        event.preventDefault();
-        event.stopPropagation();
-        const agentId = dragged.current ?? event.dataTransfer.getData('text/plain').trim();
-        end();
-        if (agentId) onDrop(agentId, target);
-      },
-    }),
-  };
+      /** Targets lie in each other; the innermost takes the agent. */
+      targetOf: (target: DropTarget) => ({
+        onDragEnter: offerPlace(target),
+        onDragOver: offerPlace(target),
+        onDrop(event: DragEvent) {
+          event.preventDefault();
+          event.stopPropagation();
+          const agentId = dragged ?? event.dataTransfer.getData('text/plain').trim();
+          end();
+          if (agentId) latestDrop.current(agentId, target);
+        },
+      }),
+    };
+  });
+  return { drag, over };
 }
 
-export type AgentDrag = ReturnType<typeof useAgentDrag>;
+export type AgentDrag = ReturnType<typeof useAgentDrag>['drag'];

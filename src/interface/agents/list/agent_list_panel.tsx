@@ -8,7 +8,7 @@ import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import type { AgentGroup } from '../../stores/agent_groups';
 import { useAgentsTexts } from '../agents_texts';
-import { type AgentDrag, useAgentDrag } from './agent_drag';
+import { type AgentDrag, type DropTarget, useAgentDrag } from './agent_drag';
 import type { AgentListEntry } from './agent_entries';
 import { type AgentListActions, AgentRow } from './agent_row';
 import { GroupName, nameButtonOf } from './group_name';
@@ -43,7 +43,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
   const [renamedId, setRenamedId] = useState<string | null>(null);
   /** Made just now: it stays only with a name that the user has confirmed. */
   const [newId, setNewId] = useState<string | null>(null);
-  const drag = useAgentDrag((agentId, target) => {
+  const { drag, over } = useAgentDrag((agentId, target) => {
     const [kind, id = ''] = target.split(/:(.*)/s);
     if (kind === 'group') onAssignAgent(agentId, id === UNGROUPED ? null : id);
     else if (id !== agentId) onReorderAgent(agentId, id);
@@ -95,12 +95,17 @@ export function AgentListPanel(props: AgentListPanelProps) {
               handFocusTo(nameButtonOf(group), NEW_FOLDER);
             }}
             drag={drag}
+            over={over}
           />
         ))}
         {ungrouped.length > 0 && (
-          <section aria-label={texts.ungrouped} {...drag.targetOf(`group:${UNGROUPED}`)}>
+          <section
+            aria-label={texts.ungrouped}
+            data-drag-over={over === `group:${UNGROUPED}`}
+            {...drag.targetOf(`group:${UNGROUPED}`)}
+          >
             {groups.length > 0 && <h3 className="agent-group-heading">{texts.ungrouped}</h3>}
-            <Rows {...props} members={ungrouped} drag={drag} />
+            <Rows {...props} members={ungrouped} drag={drag} over={over} />
           </section>
         )}
         <Button
@@ -122,11 +127,14 @@ export function AgentListPanel(props: AgentListPanelProps) {
 interface RowsProps extends AgentListPanelProps {
   members: readonly AgentListEntry[];
   drag: AgentDrag;
+  /** The place under a dragged agent. */
+  over: DropTarget | null;
 }
 
 function Rows({
   members,
   drag,
+  over,
   groups,
   selectedId,
   spaceId,
@@ -145,6 +153,7 @@ function Rows({
           isSelected={agent.id === selectedId}
           isFirst={index === 0}
           isLast={index === members.length - 1}
+          isDropPlace={over === `agent:${agent.id}`}
           drag={drag}
           onSelect={onSelect}
           onAssignAgent={onAssignAgent}
@@ -166,7 +175,7 @@ interface GroupSectionProps extends RowsProps {
 }
 
 function GroupSection(props: GroupSectionProps) {
-  const { group, members, drag, isFirst, isLast, isRenamed, onRenamedChange } = props;
+  const { group, members, drag, over, isFirst, isLast, isRenamed, onRenamedChange } = props;
   const texts = useAgentsTexts();
   const [isCollapsed, setCollapsed] = useState(false);
   const Chevron = isCollapsed ? ChevronRight : ChevronDown;
@@ -174,6 +183,7 @@ function GroupSection(props: GroupSectionProps) {
     <section
       aria-label={group.name}
       data-testid={`agent-group-${group.id}`}
+      data-drag-over={over === `group:${group.id}`}
       {...drag.targetOf(`group:${group.id}`)}
     >
       <div className="agent-group-heading">

@@ -1,4 +1,5 @@
 import { ChevronDown, ChevronUp, FolderInput } from 'lucide-react';
+import { memo } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { UnreadIndicator } from '../../design/unread_indicator';
@@ -21,16 +22,20 @@ interface AgentRowProps extends AgentListActions {
   isSelected: boolean;
   isFirst: boolean;
   isLast: boolean;
+  /** A dragged agent would land here. */
+  isDropPlace: boolean;
   drag: AgentDrag;
 }
 
-export function AgentRow({
+/** Drawn anew only when something of its agent is new: there may be hundreds. */
+export const AgentRow = memo(function AgentRow({
   agent,
   groups,
   spaceId,
   isSelected,
   isFirst,
   isLast,
+  isDropPlace,
   drag,
   onSelect,
   onAssignAgent,
@@ -39,7 +44,12 @@ export function AgentRow({
   const texts = useAgentsTexts();
   const { id, name, avatar, roleModels, isAppointed, unread, groupId } = agent;
   return (
-    <li className="agent-row" aria-label={name} {...drag.targetOf(`agent:${id}`)}>
+    <li
+      className="agent-row"
+      aria-label={name}
+      data-drag-over={isDropPlace}
+      {...drag.targetOf(`agent:${id}`)}
+    >
       <button
         type="button"
         className="agent-card"
@@ -107,4 +117,4 @@ export function AgentRow({
       </div>
     </li>
   );
-}
+});

@@ -4,8 +4,9 @@ import { useState } from 'react';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { LoadingLine } from '../../design/loading_line';
+import { describeReadFailure } from '../../design/notify';
+import { showExperts, spaceExperts, spaceSettingsRead } from '../../stores/space_settings_store';
 import { useMessages } from '../../texts/message_formatter';
-import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
 import { ExpertDialog } from './expert_dialog';
 
@@ -13,7 +14,9 @@ import { ExpertDialog } from './expert_dialog';
 export function ExpertsEditor({ search }: { search: string }) {
   const t = useMessages();
   const texts = useCapabilityTexts();
-  const { experts, areExpertsLoading, expertsError } = useStore(capabilityCatalog.state);
+  const { value, cause } = useStore(spaceSettingsRead.state);
+  const experts = useStore(spaceExperts);
+  const error = cause === null ? null : describeReadFailure({ zh: '专家', en: 'the experts' }, cause);
   const [dialog, setDialog] = useState<{ expertId: string | null } | null>(null);
   const all = Object.entries(experts);
   const found = all.filter(([, { name, duty }]) => `${name}\n${duty}`.toLowerCase().includes(search));
@@ -29,24 +32,24 @@ export function ExpertsEditor({ search }: { search: string }) {
         <Button
           size="sm"
           testid="expert-create"
-          disabled={expertsError !== null || (areExpertsLoading && all.length === 0)}
+          disabled={error !== null || !value}
           onClick={() => setDialog({ expertId: null })}
         >
           <Plus aria-hidden />
           {texts.createExpert}
         </Button>
       </div>
-      {expertsError && (
+      {error && (
         <div role="alert" className="flex flex-wrap items-center gap-item-gap text-destructive-text text-sm">
-          <span className="select-text">{expertsError}</span>
-          <Button variant="outline" size="xs" onClick={() => capabilityCatalog.loadExperts()}>
+          <span className="select-text">{error}</span>
+          <Button variant="outline" size="xs" onClick={spaceSettingsRead.retry}>
             {t('common.retry')}
           </Button>
         </div>
       )}
       {found.length === 0 &&
-        !expertsError &&
-        (areExpertsLoading ? (
+        !error &&
+        (!value ? (
           <LoadingLine>{texts.readingExperts}</LoadingLine>
         ) : (
           <EmptyState
@@ -74,7 +77,7 @@ export function ExpertsEditor({ search }: { search: string }) {
         <ExpertDialog
           {...dialog}
           expert={dialog.expertId === null ? undefined : experts[dialog.expertId]}
-          onSaved={capabilityCatalog.setExperts}
+          onSaved={showExperts}
           onClose={() => setDialog(null)}
         />
       )}

@@ -1,9 +1,7 @@
-import { atom, computed, readonlyType } from 'nanostores';
+import { computed } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
-import type { Experts } from '../../groups/member_names';
-import { createReadRepeats } from '../../stores/read_repeats';
-import { getCachedExperts, loadExperts } from '../../stores/space_catalog_cache';
 import { spaceTeams } from '../../stores/space_lists';
+import { spaceExperts } from '../../stores/space_settings_store';
 
 const REFRESH_DELAY_MS = 600;
 const NONE: readonly Team[] = [];
@@ -12,21 +10,11 @@ const NONE: readonly Team[] = [];
 export function createGroupCatalogue(spaceId: string) {
   const list = spaceTeams(spaceId);
   const teams = computed(list.known, ({ value }) => value ?? NONE);
-  const experts = atom<Experts>(getCachedExperts(spaceId) ?? {});
-  const expertRepeats = createReadRepeats(experts, readExperts);
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
-
-  async function readExperts(): Promise<void> {
-    await loadExperts(spaceId);
-    const known = getCachedExperts(spaceId);
-    if (known) expertRepeats.end();
-    else expertRepeats.noteFailure();
-    experts.set(known ?? {});
-  }
 
   return {
     teams,
-    experts: readonlyType(experts),
+    experts: spaceExperts,
     isLoading: computed(list.known, ({ value, error }) => !value && !error),
     isLoaded: computed(list.known, ({ value }) => value !== null),
     error: computed(list.known, ({ error }) => error ?? ''),
@@ -42,11 +30,7 @@ export function createGroupCatalogue(spaceId: string) {
       refreshTimer = setTimeout(list.read, REFRESH_DELAY_MS);
     },
 
-    /** Begins to read; the answer ends that. */
-    start(): () => void {
-      void readExperts();
-      return () => clearTimeout(refreshTimer);
-    },
+    stop: () => clearTimeout(refreshTimer),
   };
 }
 

@@ -16,6 +16,7 @@ import { readWhile } from '../../stores/live_read';
 import { pageStorage } from '../../stores/page_storage';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { spaceAgents, spaceTeams } from '../../stores/space_lists';
+import { spaceSettingsRead } from '../../stores/space_settings_store';
 import { providerList, textCatalog } from '../../stores/text_models';
 import { windowNews } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
@@ -216,7 +217,7 @@ export function createWorkPageController(spaceId: string) {
     start(): () => void {
       void liveActions.readWaiting();
       const removals = [
-        catalogue.start(),
+        catalogue.stop,
         navigation.start(),
         followSelectedGroup(),
         followPrewarming(),
@@ -235,8 +236,8 @@ export function createWorkPageController(spaceId: string) {
           known.subscribe(liveActions.publish),
         ),
         onDaemonReconnected(liveActions.readAnew),
-        ...[spaceTeams(spaceId), spaceAgents(spaceId), providerList, textCatalog].map((read) =>
-          readWhile(isShown, read),
+        ...[spaceTeams(spaceId), spaceAgents(spaceId), spaceSettingsRead, providerList, textCatalog].map(
+          (read) => readWhile(isShown, read),
         ),
         // A group may vanish without a word, as when the daemon was away.
         catalogue.teams.listen((teams, previous = []) => {
