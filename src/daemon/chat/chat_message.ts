@@ -21,6 +21,33 @@ export interface ChatMessage {
   senderId?: string;
 }
 
+const isText = (part: object): part is { text: string } => 'text' in part && typeof part.text === 'string';
+
+/** The parts with another text; files that stood before the first words stay there. */
+export function replaceText(parts: readonly object[], text: string): object[] {
+  const place = parts.findIndex(isText);
+  const files = parts.filter((part) => !isText(part));
+  return files.toSpliced(place < 0 ? files.length : place, 0, { type: 'text', text });
+}
+
+/** Several messages as one, in which each begins a paragraph. */
+export function joinMessages(messages: readonly ChatMessage[]): ChatMessage {
+  const joined = {
+    text: messages.map(({ text }) => text).join('\n\n'),
+    attachmentIds: messages.flatMap(({ attachmentIds }) => attachmentIds),
+  };
+  if (messages.every(({ contentParts }) => !contentParts)) return joined;
+  const contentParts: object[] = [];
+  for (const { text, contentParts: parts = [{ type: 'text', text }] } of messages) {
+    const [first, ...others] = parts;
+    const before = contentParts.at(-1);
+    if (first && before && isText(first) && isText(before)) {
+      contentParts.splice(-1, 1, { ...before, text: `${before.text}\n\n${first.text}` }, ...others);
+    } else contentParts.push(...parts);
+  }
+  return { ...joined, contentParts };
+}
+
 /** Checks that a message has content and that its attachments were uploaded for this session. */
 export function readMessage(
   request: JsonRecord,

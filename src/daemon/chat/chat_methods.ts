@@ -1,6 +1,7 @@
 import { chooseSessionModel, type SessionModelServices } from '../agents/agent_model';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { optionalText, requiredText, textList } from '../common/request_fields';
+import { type ModelTarget, readTarget } from '../models/choose_model';
 import { requestedSession } from '../sessions/session_methods';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
@@ -15,7 +16,7 @@ interface WaitingMessages {
   hasWaiting(session: SessionRecord): boolean;
   enqueue(
     session: SessionRecord,
-    item: ChatMessage & { degradedFromSteer: boolean; sourceSteerId: string },
+    item: ChatMessage & { degradedFromSteer: boolean; sourceSteerId: string; target: ModelTarget },
   ): { queueItemId: string };
   consume(session: SessionRecord, queueItemIds: readonly string[]): void;
 }
@@ -57,7 +58,12 @@ export const chatMethods: MethodTable<Parts> = {
     }
     const steerId = newId('steer');
     if (daemon.queues.hasWaiting(session)) {
-      const item = { ...message, degradedFromSteer: true, sourceSteerId: steerId };
+      const item = {
+        ...message,
+        degradedFromSteer: true,
+        sourceSteerId: steerId,
+        target: readTarget(request),
+      };
       const { queueItemId } = daemon.queues.enqueue(session, item);
       return {
         success: true,

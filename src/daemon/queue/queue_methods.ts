@@ -28,7 +28,8 @@ export const queueMethods: MethodTable<Parts> = {
 
   EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);
-    const message = readMessage(request, request.content, session.sessionId, daemon.attachments);
+    const parts = { ...request, content: request.contentParts };
+    const message = readMessage(parts, request.content, session.sessionId, daemon.attachments);
     chooseSessionModel(daemon, session, request);
     return daemon.queues.enqueue(session, {
       ...message,

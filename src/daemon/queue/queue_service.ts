@@ -2,7 +2,7 @@ import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_recor
 import { chooseSessionModel } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
-import { type ChatMessage, readMessage } from '../chat/chat_message';
+import { type ChatMessage, joinMessages, readMessage, replaceText } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
 import { notFound, Refusal } from '../common/refusal';
 import type { ModelTarget } from '../models/choose_model';
@@ -65,6 +65,7 @@ export class QueueService {
       position: 0,
       content: item.text,
       attachmentIds: item.attachmentIds,
+      ...(item.contentParts && { contentParts: item.contentParts }),
       holdReason: null,
       degradedFromSteer: item.degradedFromSteer ?? false,
       sourceSteerId: item.sourceSteerId ?? null,
@@ -105,7 +106,12 @@ export class QueueService {
 
   edit(session: SessionRecord, queueItemId: string, content: string): QueueItem {
     const item = this.requirePending(session, queueItemId);
-    const edited = { ...item, content };
+    const { contentParts } = item;
+    const edited = {
+      ...item,
+      content,
+      ...(contentParts && { contentParts: replaceText(contentParts, content) }),
+    };
     this.change(session, ({ items }) => ({
       items: items.map((other) => (other === item ? edited : other)),
     }));
@@ -227,10 +233,10 @@ export class QueueService {
   private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
     const { chats, attachments } = this.services;
     this.services.refuseNewWork(session);
-    const text = items.map((item) => item.content).join('\n\n');
-    const attachmentIds = items.flatMap((item) => item.attachmentIds);
-    const read = readMessage({ attachmentIds }, text, session.sessionId, attachments);
-    const message = { ...read, origin: items[0]?.origin };
+    const messages = items.map(({ content, attachmentIds, contentParts }) =>
+      readMessage({ attachmentIds, content: contentParts }, content, session.sessionId, attachments),
+    );
+    const message = { ...joinMessages(messages), origin: items[0]?.origin };
     const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');
     chats.start({ requestId, session, message, chosen, inputMode: 'queue' }, null);

@@ -11,6 +11,8 @@ export interface QueueItem {
   readonly position: number;
   readonly content: string;
   readonly attachmentIds: string[];
+  /** The message's parts in order, where it has more than text. */
+  readonly contentParts?: object[];
   /** Why the message is back in the queue. */
   readonly holdReason: string | null;
   readonly degradedFromSteer: boolean;

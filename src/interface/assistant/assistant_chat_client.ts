@@ -2,6 +2,7 @@ import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { startAssistantChat, steerAssistantChat, stopAssistantChat } from '../data/chat_operations';
 import { assistantQueueEnqueue } from '../data/queue_operations';
 import type { ChatClient } from '../session_chat/chat_turns';
+import { toQueued } from '../session_chat/messages/outgoing_message';
 import type { AssistantModels } from './assistant_models';
 
 /** The assistant's turns run in a project of their own, with the model that the user has chosen here. */
@@ -26,13 +27,15 @@ export function createAssistantChatClient(models: Pick<AssistantModels, 'choice'
         projectId: ASSISTANT_PROJECT_ID,
         steerContent: text,
       }),
-    enqueue: ({ sessionId, text, attachmentIds }) =>
-      assistantQueueEnqueue({
-        sessionId,
+    enqueue(message) {
+      const choice = models.choice.get();
+      return assistantQueueEnqueue({
+        ...(choice.kind === 'group' ? { groupId: choice.groupId } : models.answering.get()),
+        ...toQueued(message),
+        sessionId: message.sessionId,
         projectId: ASSISTANT_PROJECT_ID,
-        content: text,
-        ...(attachmentIds.length > 0 && { attachmentIds }),
-      }),
+      });
+    },
     stop: stopAssistantChat,
   };
 }

@@ -10,6 +10,7 @@ import { formatErrorMessage, notify } from '../design/notify';
 import { userMessageIdOf } from '../session_chat/chat_state';
 import type { ChatTurns, OutgoingMessage } from '../session_chat/chat_turns';
 import { createGroupTurns } from '../session_chat/group_turns';
+import { toQueued } from '../session_chat/messages/outgoing_message';
 import { windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
@@ -152,13 +153,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       client: {
         start,
         steer: async (message) => ({ ...(await tell('steer', message)), success: true }),
-        enqueue: ({ sessionId, text, attachmentIds }) =>
-          queueEnqueue({
-            sessionId,
-            projectId,
-            content: text,
-            ...(attachmentIds.length > 0 && { attachmentIds }),
-          }),
+        enqueue: (message) => queueEnqueue({ ...toQueued(message), sessionId: message.sessionId, projectId }),
         stop: ({ requestId }) => stopChat(requestId),
       },
       // Where there is no connection, the message comes back with the reason.

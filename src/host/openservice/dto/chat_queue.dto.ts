@@ -1,6 +1,10 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
-import { normalizeAttachmentId, QUEUE_CONSUMPTION_MODES } from '../../../shared/api/sessions/types';
+import {
+  normalizeAttachmentId,
+  normalizeChatContentParts,
+  QUEUE_CONSUMPTION_MODES,
+} from '../../../shared/api/sessions/types';
 import { normalizeFileReferences, normalizeQueueItemIds } from './chat.dto';
 import { targetIdentityFields } from './model_target.dto';
 
@@ -37,9 +41,11 @@ export function queueEnqueueBody(payload: unknown) {
     throw new Error('Invalid QueueEnqueueInput: content or an attachment is required.');
   }
   const { groupId, providerInstanceId, modelId, wireProtocol } = targetIdentityFields(input);
+  const contentParts = normalizeChatContentParts(input.contentParts);
   return {
     ...scope,
     content,
+    ...(contentParts.length > 0 && { contentParts }),
     degradedFromSteer: input.degradedFromSteer === true,
     sourceSteerId: optionalTrimmed(input.sourceSteerId),
     sourceSteerRequestId: optionalTrimmed(input.sourceSteerRequestId),

@@ -4,6 +4,7 @@ import { queueEnqueue } from '../../data/queue_operations';
 import { getPendingApprovals } from '../../data/session_operations';
 import { isOfUser } from '../../messages/records/message_reading';
 import type { ChatFailure } from '../../session_chat/chat_turns';
+import { toQueued } from '../../session_chat/messages/outgoing_message';
 import { createSessionChat } from '../../session_chat/session_chat';
 import { sessionPagesOf } from '../../session_chat/session_pages';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
@@ -59,8 +60,7 @@ export function createAgentChat({
         startChat({ ...message, userPrompt: text, projectId: agentId, mode: 'solo' }),
       steer: ({ text, ...message }) =>
         steerChat({ ...message, steerContent: text, projectId: agentId, source: 'user' }),
-      enqueue: ({ text, attachmentIds }) =>
-        queueEnqueue({ ...scope, content: text, ...(attachmentIds.length > 0 && { attachmentIds }) }),
+      enqueue: (message) => queueEnqueue({ ...scope, ...toQueued(message) }),
       stop: ({ requestId }) => stopChat(requestId),
     },
     requireSpace: () => spaceId,

@@ -1,12 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { Check, LoaderCircle, Save, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { type Agent, MODEL_GROUP_PREFIX } from '../../../shared/api/agent_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardContent, CardHeader, CardHeading } from '../../design/card';
-import { useUnsavedWork } from '../../design/use_unsaved_work';
 import { ResourceImage } from '../../resources/images/resource_image';
+import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
 import { DEFAULT_MODEL_OPTION, listAgentModelOptions } from '../profile/agent_model_options';
@@ -32,7 +32,7 @@ export function AgentSettingsPanel({ workspace, agentId }: PanelProps) {
     <div className="agent-settings">
       <div>
         <ModelCard workspace={workspace} agent={agent} />
-        <IterationCard workspace={workspace} agent={agent} />
+        <IterationCard key={agentId} workspace={workspace} agent={agent} />
         <SettingsCard title={texts.peerTags}>
           {peerTags.length === 0 && <p className="agent-settings-hint">{texts.noPeerTags}</p>}
           <ul className="agent-chips">
@@ -147,8 +147,7 @@ function SaveButton({ saveState, onSave }: { saveState: SaveState; onSave(): voi
 
 function IterationCard({ workspace, agent }: CardProps) {
   const texts = useSettingsTexts();
-  const [added, setAdded] = useState('');
-  useUnsavedWork({ getName: () => texts.addRoleModel, hasChanges: () => added.trim() !== '' });
+  const [added, setAdded] = useUnsavedText(`role_model:${agent.id}`, '');
   const { roleModels = [], roleModelRefs = [] } = agent;
   const addRoleModel = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;

@@ -4,6 +4,7 @@ import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messa
 import { isFile, isText } from '../../messages/records/message_reading';
 import { inLocale } from '../../texts/bilingual_text';
 import { answerIdOf, userMessageIdOf } from '../chat_state';
+import type { OutgoingMessage } from '../chat_turns';
 
 export const textSubmission = (text: string): ComposerSubmission => ({
   text,
@@ -32,6 +33,12 @@ export function submissionOfMessage({ parts }: ChatMessage): ComposerSubmission 
     attachmentIds: content.flatMap((part) => (part.type === 'text' ? [] : part.attachmentId)),
   };
 }
+
+/** A message as it waits in a queue. */
+export const toQueued = ({ text, content, attachmentIds }: OutgoingMessage) => ({
+  content: text,
+  ...(attachmentIds.length > 0 && { attachmentIds, contentParts: content }),
+});
 
 export const makeRequestId = (): string => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
 

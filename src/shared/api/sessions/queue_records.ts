@@ -1,3 +1,4 @@
+import type { ChatContentPart } from './chat_content';
 import type { FileReference, ModelTargetInput } from './chat_requests';
 import type { SessionScope } from './session_records';
 
@@ -39,6 +40,8 @@ export interface QueueEnqueueInput extends SessionScope, ModelTargetInput {
   /** May only be blank when there is an attachment. */
   content: string;
   attachmentIds?: string[];
+  /** The message's parts in order, where it has more than text. */
+  contentParts?: ChatContentPart[];
   fileReferences?: FileReference[];
   degradedFromSteer?: boolean;
   sourceSteerId?: string;
