@@ -71,6 +71,8 @@ interface Services extends VoiceServices {
   providers: ProviderStore;
   sessions: SessionStore;
   events: EventHub;
+  /** Refuses what would begin new work where the user has switched that off. */
+  refuseNewWork(session: SessionRecord): void;
   /** Counts what each turn has taken. */
   usage: {
     add(turn: Turn, end: TurnEnd, history: SessionHistory, usage: ReturnType<typeof measureContext>): void;
@@ -129,6 +131,7 @@ export class ChatService {
     const { session, chosen } = chat;
     this.refuseWhileBusy(session);
     const { events, sessions } = this.services;
+    this.services.refuseNewWork(session);
     // A turn in a conversation that can't be read could not even end.
     sessions.history(session);
     const turn = new Turn(session, chat.requestId, chosen, events, chat.message.origin);

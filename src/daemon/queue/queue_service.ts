@@ -174,6 +174,11 @@ export class QueueService {
     return queue;
   }
 
+  /** For whoever was told that it can't go on. */
+  announceWaiting(session: SessionRecord): void {
+    if (this.hasWaiting(session)) this.announce(session);
+  }
+
   /** What waits stays until somebody lets it go on. */
   hold(session: SessionRecord): void {
     if (this.hasWaiting(session)) this.freeze(session, 'turn_stopped');
@@ -232,7 +237,6 @@ export class QueueService {
 
   private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
     const { chats, attachments } = this.services;
-    this.services.refuseNewWork(session);
     const messages = items.map(({ content, attachmentIds, contentParts }) =>
       readMessage({ attachmentIds, content: contentParts }, content, session.sessionId, attachments),
     );

@@ -200,7 +200,8 @@ export class Daemon {
 
   refuseNewWork(session: SessionRecord): void {
     const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
-    if (team) refuseWhileDisabled(team);
+    // Looking back on its work is a member's own affair.
+    if (team && !this.teamSessions.isReflection(session)) refuseWhileDisabled(team);
   }
 
   /** The conversation with the lead of a project group, and the lead's model; null where the id names no group. */

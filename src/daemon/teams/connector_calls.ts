@@ -168,19 +168,23 @@ export function readLeftEvents(daemon: ConnectorParts): void {
     const origin = items.find((item) => item.origin?.originSourceType === 'connector')?.origin;
     const connector = daemon.connectors.find(origin?.originSourceId ?? '');
     const session = daemon.sessions.find(sessionId);
-    if (!session || !connector?.enabled || !connector.ingressEnabled) continue;
+    if (!session || !connector || !isListening(connector)) continue;
     if (daemon.teams.find(connector.teamId)?.enabled)
       followUp(() => daemon.queues.resume(session, readTarget({})));
   }
 }
 
-/** What was taken waits while its connector is switched off. */
-export function followSwitch(
+const isListening = ({ enabled, ingressEnabled }: StoredConnector) => enabled && ingressEnabled;
+
+/** Where a connector is switched off, its turn ends, and what was taken waits. */
+export async function followSwitch(
   daemon: ConnectorParts,
-  { id, teamId, enabled, ingressEnabled }: StoredConnector,
-) {
-  if (enabled && ingressEnabled) readLeftEvents(daemon);
-  else
-    for (const session of daemon.teamSessions.sessionsOf({ id: teamId }, { originSourceId: id }))
-      daemon.queues.hold(session);
+  connector: StoredConnector,
+  before?: StoredConnector,
+): Promise<void> {
+  if (isListening(connector)) return readLeftEvents(daemon);
+  if (!before || !isListening(before)) return;
+  const owner = [{ id: connector.teamId }, { originSourceId: connector.id }] as const;
+  await daemon.teamSessions.stopWork(...owner);
+  for (const session of daemon.teamSessions.sessionsOf(...owner)) daemon.queues.hold(session);
 }

@@ -74,9 +74,14 @@ export class ScheduleService {
     return this.schedules.require(scheduleId, (schedule) => schedule.teamId === teamId);
   }
 
-  save(input: TeamScheduleInput): StoredSchedule {
-    const stored = input.id === undefined ? { id: newId('sch') } : this.require(input.teamId, input.id);
-    return this.schedules.put(withNextRun({ ...stored, ...input, id: stored.id }));
+  /** Where a job is switched off, what it is doing ends. */
+  async save(input: TeamScheduleInput): Promise<StoredSchedule> {
+    const known = input.id === undefined ? null : this.require(input.teamId, input.id);
+    const id = known?.id ?? newId('sch');
+    const schedule = this.schedules.put(withNextRun({ ...known, ...input, id }));
+    if (known?.enabled && !schedule.enabled)
+      await this.daemon.teamSessions.stopWork({ id: schedule.teamId }, { originSourceId: id });
+    return this.schedules.find(id) ?? schedule;
   }
 
   /** With what it is doing. */

@@ -54,7 +54,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     schedules: daemon.schedules.list(teamOf(daemon, request).id),
   }),
 
-  'POST /api/v1/teams/schedules/upsert'(daemon, request) {
+  async 'POST /api/v1/teams/schedules/upsert'(daemon, request) {
     const schedule: WithEveryMember<TeamScheduleInput> = {
       id: optionalText(request, 'id') ?? undefined,
       teamId: teamOf(daemon, request).id,
@@ -64,7 +64,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
       promptTemplate: requiredText(request, 'promptTemplate'),
       enabled: request.enabled !== false,
     };
-    return { schedule: daemon.schedules.save(schedule) };
+    return { schedule: await daemon.schedules.save(schedule) };
   },
 
   async 'POST /api/v1/teams/schedules/remove'(daemon, request) {
@@ -86,10 +86,12 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
       .map((connector) => describeConnector(daemon, connector)),
   }),
 
-  'POST /api/v1/teams/connectors/upsert'(daemon, request) {
+  async 'POST /api/v1/teams/connectors/upsert'(daemon, request) {
     teamOf(daemon, request);
-    const connector = daemon.connectors.save(readConnector(request));
-    followSwitch(daemon, connector);
+    const input = readConnector(request);
+    const known = daemon.connectors.find(input.id ?? '');
+    const connector = daemon.connectors.save(input);
+    await followSwitch(daemon, connector, known);
     return { connector: describeConnector(daemon, connector) };
   },
 

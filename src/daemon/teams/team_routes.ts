@@ -116,7 +116,10 @@ export const teamRoutes: RecordRouteTable<Parts> = {
   async 'POST /api/v1/teams/update'(daemon, request) {
     const team = update(daemon, request);
     if (!team.enabled) await daemon.teamSessions.stopWork(team);
-    else if (optionalBoolean(request, 'enabled')) readLeftEvents(daemon);
+    else if (optionalBoolean(request, 'enabled')) {
+      readLeftEvents(daemon);
+      for (const session of daemon.teamSessions.sessionsOf(team)) daemon.queues.announceWaiting(session);
+    }
     return announced(daemon, team);
   },
 

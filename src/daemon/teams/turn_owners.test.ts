@@ -32,7 +32,7 @@ async function startGroup(): Promise<{ teamId: unknown; members: JsonRecord[] }>
 
 const questions = async () => recordsOf((await client.call('GetPendingApprovals')).items);
 
-test('what is deleted stops what it does, and its conversations go from the disk with the group', async () => {
+test('what is switched off or deleted stops what it does, and its conversations go from the disk with the group', async () => {
   const { teamId, members } = await startGroup();
   const job = {
     teamId,
@@ -43,10 +43,16 @@ test('what is deleted stops what it does, and its conversations go from the disk
   };
   const { schedule } = await post('schedules/upsert', job);
   const scheduleId = recordOf(schedule).id;
-  await post('schedules/trigger', { teamId, scheduleId });
-  await expect.poll(questions, PATIENCE).toHaveLength(1);
-  await post('schedules/remove', { teamId, scheduleId });
-  expect(await questions()).toEqual([]);
+  const ends: [action: string, request: object][] = [
+    ['schedules/upsert', { ...job, id: scheduleId, enabled: false }],
+    ['schedules/remove', { teamId, scheduleId }],
+  ];
+  for (const [action, request] of ends) {
+    await post('schedules/trigger', { teamId, scheduleId });
+    await expect.poll(questions, PATIENCE).toHaveLength(1);
+    await post(action, request);
+    expect(await questions()).toEqual([]);
+  }
 
   const said = { teamId, memberId: members[0]?.id, mode: 'queue', message: 'Between us: silence 30' };
   await post('message', said);

@@ -1,6 +1,7 @@
 import { computed } from 'nanostores';
 import type { ToolApprovalPart } from '../messages/records/chat_message';
-import { findQuestion } from '../messages/records/message_reading';
+import { findQuestion, isToolPart } from '../messages/records/message_reading';
+import { inlineAskOfPart, isAskToolName } from '../messages/tools/inline_ask';
 import { keepSameEntries } from '../stores/share_unchanged';
 import { groupLiveStore } from '../team_store/group_live_store';
 
@@ -15,4 +16,18 @@ export const memberQuestions = computed(groupLiveStore.agentMessages, (byOwner) 
   });
   known = keepSameEntries(known, Object.fromEntries(questions));
   return known;
+});
+
+let knownAsks: Readonly<Record<string, string>> = {};
+
+/** By owner: what they have asked with a card, as long as nobody has said anything after it. */
+export const memberAsks = computed(groupLiveStore.agentMessages, (byOwner) => {
+  const asks = Object.entries(byOwner).flatMap(([ownerKey, messages]) => {
+    const latest = messages?.findLast(({ role }) => role === 'assistant' || role === 'user');
+    const card = latest?.parts.findLast((part) => isToolPart(part) && isAskToolName(part.name));
+    const ask = latest?.role === 'assistant' && card && isToolPart(card) && inlineAskOfPart(card)?.ask;
+    return ask ? [[ownerKey, ask.question] as const] : [];
+  });
+  knownAsks = keepSameEntries(knownAsks, Object.fromEntries(asks));
+  return knownAsks;
 });

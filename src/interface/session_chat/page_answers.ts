@@ -34,7 +34,8 @@ export function followPageAnswers(conversation: AnsweredConversation): () => voi
     const sessionId = textOf(recordOf(detail), 'sessionId');
     const isOwn = sessionId ? conversation.hasSession(sessionId) : conversation.isShown();
     const text = answerTextOf(detail);
-    if (!isOwn || text === '') return;
+    // Several screens may hold the conversation.
+    if (!isOwn || text === '' || event.defaultPrevented) return;
     event.preventDefault(); // Tells the card that somebody has heard.
     conversation.onAnswer(text, sessionId);
   };

@@ -30,7 +30,8 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   const { isReadable, isHasty, area } = useReadingTime();
   const submit = (answer: string) => {
     setChosen(answer);
-    window.dispatchEvent(new CustomEvent(ASK_ANSWER_EVENT, { detail: { answer, question, sessionId } }));
+    const detail = { answer, question, sessionId };
+    window.dispatchEvent(new CustomEvent(ASK_ANSWER_EVENT, { detail, cancelable: true }));
   };
   const submitText = (event: KeyboardEvent<HTMLInputElement>) => {
     const answer = written.trim();

@@ -68,7 +68,13 @@ function KindStep({ editor, cards }: PartProps & { cards: readonly KindCard[] })
   const texts = useConnectorTexts();
   const { form } = useStore(editor.state);
   return (
-    <div role="radiogroup" aria-label={texts.chooseKind} className="grid grid-cols-2 gap-item-gap">
+    <div
+      role="radiogroup"
+      aria-label={texts.chooseKind}
+      className="grid grid-cols-2 gap-item-gap"
+      // Nobody misses the choice when the dialog is closed.
+      onInput={(event) => event.stopPropagation()}
+    >
       {cards.map(({ kind, title, text, badge, testId }) => (
         <label
           key={kind}

@@ -21,6 +21,7 @@ import { LeadComposer } from './lead_composer';
 import { openLeadComposing } from './lead_composing';
 import { EmptyConversation, MessageList } from './member_chat_messages';
 import { MemberQuestion } from './member_question';
+import { OtherQuestions } from './other_questions';
 import { ReadOnlyFoot } from './read_only_foot';
 import './member_chat.css';
 
@@ -34,6 +35,7 @@ export function MemberChatPanel({
   onInspectLeadSession,
   onOpenLeadChat,
   onOpenMember,
+  onOpenSession,
 }: MemberChatProps) {
   useEffect(() => {
     const inspect = () => {
@@ -50,6 +52,7 @@ export function MemberChatPanel({
       team={team}
       spaceId={spaceId ?? ''}
       onOpenMember={onOpenMember}
+      onOpenSession={onOpenSession}
     />
   ) : (
     <MemberConversation
@@ -82,12 +85,12 @@ function NoLead({ teamId }: { teamId: string }) {
   );
 }
 
-interface LeadConversationProps extends Pick<MemberChatProps, 'team' | 'onOpenMember'> {
+interface LeadConversationProps extends Pick<MemberChatProps, 'team' | 'onOpenMember' | 'onOpenSession'> {
   spaceId: string;
 }
 
 /** Several groups' drafts stay apart, so each has its own. */
-function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps) {
+function LeadConversation({ team, spaceId, onOpenMember, onOpenSession }: LeadConversationProps) {
   const { id: teamId } = team;
   const composing = openLeadComposing(spaceId, teamId);
   useEffect(() => composing.connect(), [composing]);
@@ -110,6 +113,7 @@ function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps
         onRetry={composing.retry}
         composer={
           <>
+            <OtherQuestions team={team} onOpenMember={onOpenMember} onOpenSession={onOpenSession} />
             <MemberQuestion team={team} spaceId={spaceId} onOpenMember={onOpenMember} />
             <LeadComposer composing={composing} teamId={teamId} spaceId={spaceId} sessionId={sessionId} />
           </>
@@ -144,7 +148,12 @@ function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConvers
         spaceId={spaceId}
         userSenderLabel={texts.leadAsSender(lead?.name || texts.lead)}
         hint={texts.noMemberConversation}
-        composer={<ReadOnlyFoot onOpenLeadChat={onOpenLeadChat} />}
+        composer={
+          <ReadOnlyFoot
+            onOpenLeadChat={onOpenLeadChat}
+            onStop={member?.executing ? () => groupLiveStore.talkTo(memberId).stop() : undefined}
+          />
+        }
       />
     </>
   );

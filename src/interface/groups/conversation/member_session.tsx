@@ -22,6 +22,7 @@ import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
 import { findMemberOf } from '../work_view';
 import { ReadOnlyFoot } from './read_only_foot';
+import { createSessionTalk } from './session_talk';
 import './member_chat.css';
 
 /** The session's id; a member's own conversation may be asked for before it has begun. */
@@ -73,16 +74,24 @@ export function AgentSessionWorkspace(props: MemberSessionProps) {
           sessionId={sessionId}
           agentName={agentName}
           instructor={instructor}
+          isLead={member?.isLead}
+          onOpenLeadChat={onBackToChannel}
         />
       ) : (
-        <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
+        <>
+          <p className="member-chat-note">
+            {member?.isLead ? texts.emptySession : texts.noMemberConversation}
+          </p>
+          <ReadOnlyFoot isLead={member?.isLead} onOpenLeadChat={onBackToChannel} />
+        </>
       )}
-      <ReadOnlyFoot isLead={member?.isLead} onOpenLeadChat={onBackToChannel} />
     </section>
   );
 }
 
 interface OpenSessionProps {
+  isLead?: boolean;
+  onOpenLeadChat(): void;
   spaceId: string;
   teamId: string;
   memberId: string;
@@ -94,12 +103,16 @@ interface OpenSessionProps {
 }
 
 function OpenSession(props: OpenSessionProps) {
-  const { spaceId, teamId, memberId, agentId, sessionId, agentName, instructor } = props;
+  const { spaceId, teamId, memberId, agentId, sessionId, agentName, instructor, isLead, onOpenLeadChat } =
+    props;
   const texts = useWorkTexts();
   const [conversation] = useState(() =>
     groupLiveStore.openSession(sessionId, teamId, { id: memberId, agentId }),
   );
+  const [talk] = useState(() => createSessionTalk(conversation, sessionId, agentId));
+  const isTurnRunning = useStore(conversation.isTurnRunning);
   useEffect(() => void conversation.history.load(), [conversation]);
+  useEffect(() => talk.followAnswers(), [talk]);
   const queueResumeContext = useMemo(() => ({ spaceId, teamId }), [spaceId, teamId]);
   const resourceScope = useMemo(
     () => ({ projectId: agentId, sessionId, spaceId }),
@@ -132,6 +145,11 @@ function OpenSession(props: OpenSessionProps) {
           resumeContext={queueResumeContext}
         />
       </div>
+      <ReadOnlyFoot
+        isLead={isLead}
+        onOpenLeadChat={onOpenLeadChat}
+        onStop={isTurnRunning ? talk.stop : undefined}
+      />
     </ProjectResourceScopeProvider>
   );
 }

@@ -1,21 +1,32 @@
+import { Square } from 'lucide-react';
 import { Button } from '../../design/button';
+import { useMessages } from '../../texts/message_formatter';
 import { useWorkTexts } from '../work_texts';
 
 interface ReadOnlyFootProps {
   /** Whose conversation it is. */
   isLead?: boolean;
   onOpenLeadChat(): void;
+  /** While something goes on there. */
+  onStop?(): void;
 }
 
 /** Why one can't write here, and where one can. */
-export function ReadOnlyFoot({ isLead = false, onOpenLeadChat }: ReadOnlyFootProps) {
+export function ReadOnlyFoot({ isLead = false, onOpenLeadChat, onStop }: ReadOnlyFootProps) {
   const texts = useWorkTexts();
+  const t = useMessages();
   return (
-    <p className="member-chat-foot" data-testid="member-chat-read-only">
+    <div className="member-chat-foot" data-testid="member-chat-read-only">
       {isLead ? texts.leadSessionHint : texts.memberHint}
       <Button variant="outline" size="xs" onClick={onOpenLeadChat}>
         {texts.writeToLead}
       </Button>
-    </p>
+      {onStop && (
+        <Button variant="outline" size="xs" testid="member-chat-stop" onClick={onStop}>
+          <Square aria-hidden className="size-icon-2xs fill-current" />
+          {t('chat.stop')}
+        </Button>
+      )}
+    </div>
   );
 }

@@ -10,6 +10,7 @@ export interface MemberChatProps {
   onOpenLeadChat(): void;
   /** Shows what a member works on. */
   onOpenMember(member: TeamMember): void;
+  onOpenSession(session: TeamAgentSession): void;
 }
 
 export interface MemberSessionProps {

@@ -10,7 +10,7 @@ import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import { MemberAvatar } from '../member_avatar';
 import { knownMemberName, rosterMemberName } from '../member_names';
-import { memberQuestions } from '../member_questions';
+import { memberAsks, memberQuestions } from '../member_questions';
 import { leadFirst } from '../settings/roster';
 import { useWorkTexts } from '../work_texts';
 import type { ProjectRailProps } from './project_rail';
@@ -81,6 +81,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
   const questions = useStore(memberQuestions);
+  const asksByCard = useStore(memberAsks);
   const waitingSessions = useStore(projectUnreadStore.waitingSessions);
   const { asks } = useWorkTexts();
   const unreadLanes = useStore(projectUnreadStore.unreadLanes).get(team.id);
@@ -107,9 +108,17 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const hasOthers = topics.length + earlier.length > 0;
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && hasOthers;
+        const isListed = (session: TeamAgentSession) => topics.includes(session) || earlier.includes(session);
+        // What waits in a session with a row of its own is marked there.
         const isAsking =
           questions[ownerKey] ||
-          (!isExpanded && topics.some(({ sessionId }) => waitingSessions.has(sessionId)));
+          asksByCard[ownerKey] ||
+          sessions.some(
+            (session) =>
+              waitingSessions.has(session.sessionId) &&
+              !resourceKeyBySessionId.has(session.sessionId) &&
+              !(isExpanded && isListed(session)),
+          );
         // Below a job or connector the session has a row of its own.
         const holdsShown =
           shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);
@@ -146,7 +155,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 {post && <span className="min-w-none flex-1 basis-icon-hero truncate text-2xs">{post}</span>}
               </span>
               <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id) === true} />
-              {isBusy && (isAsking || pages[ownerKey]?.isRead !== false) && (
+              {(isAsking || (isBusy && pages[ownerKey]?.isRead !== false)) && (
                 <span
                   data-testid={`member-busy-${agentId}`}
                   className="shrink-0 text-2xs text-warning-foreground-aa"

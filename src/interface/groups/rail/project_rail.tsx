@@ -263,6 +263,9 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       onInspectLeadSession={controller.openLeadSession}
       onOpenLeadChat={controller.openDirectChat}
       onOpenMember={controller.openMemberMain}
+      onOpenSession={({ sessionId, agentId }) =>
+        controller.openTrace({ id: sessionId, traceSessionId: sessionId, traceAgentId: agentId })
+      }
     />
   );
 }

@@ -17,6 +17,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { router } from '../../navigation/router';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { useShownStore } from '../../stores/use_shown_store';
+import { useFormats } from '../../texts/formats';
 import { ConnectorIcon } from '../connectors/connector_icon';
 import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
@@ -71,6 +72,13 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
   const resource = { kind, id };
   const key = resourceKeyOf(resource);
   const isExpanded = expandedResources.has(key);
+  const { formatMoment } = useFormats();
+  /** All runs of a job have its name. */
+  const labelOf = (session: TeamAgentSession) => {
+    if (sessions.length === 1) return texts.linkedSession;
+    const { createdAtUnixMs } = session;
+    return kind === 'schedule' && createdAtUnixMs ? formatMoment(createdAtUnixMs) : sessionLabel(session);
+  };
   const iconClass = mergeClasses('size-icon-xs shrink-0', enabled === false && 'opacity-half');
   return (
     <>
@@ -136,7 +144,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
               controller={controller}
               session={session}
               member={member}
-              label={sessions.length === 1 ? texts.linkedSession : sessionLabel(session)}
+              label={labelOf(session)}
               tip={session.title || sessionLabel(session)}
               shownSessionId={shownSessionId}
             />

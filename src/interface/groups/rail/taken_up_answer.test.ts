@@ -11,7 +11,7 @@ const read = (lines: readonly string[]): ChatMessage[] =>
     return {
       id: line,
       role: role === 'user' ? 'user' : 'assistant',
-      parts: detail === 'call' ? [call] : [],
+      parts: detail === 'call' ? [call] : detail === 'canceled' ? [{ ...call, state: 'canceled' }] : [],
       createdAt: `2026-01-01T00:${time}Z`,
       source: role === 'user' ? detail : undefined,
       status: detail === 'streaming' || detail === 'error' ? detail : 'complete',
@@ -36,7 +36,13 @@ it.each<[what: string, ofLead: string[], ofMember: string[], expected: boolean]>
     'a lead who is still at it',
     ['10 user', '10 assistant call', '10 assistant streaming'],
     ['12 assistant'],
-    false,
+    true,
+  ],
+  [
+    'a lead who was cut off while it waited',
+    ['10 user', '14 assistant canceled', '14 assistant error'],
+    ['12 assistant'],
+    true,
   ],
   ['a lead who has failed', ['10 user', '10 assistant call', '14 assistant error'], ['12 assistant'], false],
   [

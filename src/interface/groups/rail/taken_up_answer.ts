@@ -11,6 +11,9 @@ import {
 
 const isDone = (message: ChatMessage): boolean => !isRunning(message) && !findQuestion(message);
 
+const isUnsettled = (message: ChatMessage): boolean =>
+  !isDone(message) || message.parts.some((part) => isToolPart(part) && part.state === 'canceled');
+
 /**
  * Whether the lead has told what a member answered, in the same turn: nobody needs to read the member's own words. An
  * answer bears the time of its question or of its end, so only questions tell when a turn has begun.
@@ -27,7 +30,9 @@ export function isTakenUp(ofLead: Messages = [], ofMember: Messages = []): boole
     // For a job, the lead has asked and told it in another conversation.
     return (ofMember.findLast(isOfUser)?.source ?? 'user') !== 'user';
   }
+  // What the lead is still at, asks about or was cut off from stands there, with what it has heard so far.
+  if (summary.some(isUnsettled)) return true;
   // Who has failed has nothing to tell that the lead would have left out.
   const isTold = answer.status === 'error' || summary.at(-1)?.status === 'complete';
-  return isTold && summary.every(isDone);
+  return isTold;
 }

@@ -67,16 +67,24 @@ export function createLiveActions(surroundings: Surroundings) {
         known.flatMap(({ sessionId, activity, team }) => (activity.isWaiting ? [[sessionId, team.id]] : [])),
       ),
     );
+    const named = known.map(({ activity, team, memberId }) => {
+      const assignee = activity.memberId || memberId;
+      const name =
+        activity.memberName.trim() ||
+        assigneeDisplayName(assignee, team, getProfiles(), catalogue.experts.get());
+      return { ...activity, teamId: team.id, name };
+    });
+    const askersOf = (teamId: string) => {
+      const names = named.flatMap((other) => (other.isWaiting && other.teamId === teamId ? other.name : []));
+      return [...new Set(names)].join(inLocale({ zh: '、', en: ', ' }));
+    };
     // Nothing else needs the user, so that comes before what the others do.
-    const latest = known
-      .toSorted((left, right) => Number(left.activity.isWaiting) - Number(right.activity.isWaiting))
-      .map(({ activity, team, memberId }): [string, LiveAction] => {
-        const assignee = activity.memberId || memberId;
-        const name =
-          activity.memberName.trim() ||
-          assigneeDisplayName(assignee, team, getProfiles(), catalogue.experts.get());
-        return [team.id, { memberName: name, verbPhrase: activity.verbPhrase }];
-      });
+    const latest = named
+      .toSorted((left, right) => Number(left.isWaiting) - Number(right.isWaiting))
+      .map(({ teamId, name, verbPhrase, isWaiting }): [string, LiveAction] => [
+        teamId,
+        { memberName: isWaiting ? askersOf(teamId) : name, verbPhrase },
+      ]);
     const isKnown = areApprovalsRead && areSeatsFound;
     const untold = isKnown ? [] : catalogue.teams.get().map(({ id }): [string, null] => [id, null]);
     actions.set(keepSameEntries(actions.get(), Object.fromEntries([...untold, ...latest])));

@@ -1,0 +1,38 @@
+import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import { steerChat, stopChat } from '../../data/chat_operations';
+import { formatErrorMessage, notify, toastError } from '../../design/notify';
+import { activeRoute } from '../../navigation/active_route';
+import type { Conversation } from '../../session_chat/conversation';
+import { followPageAnswers } from '../../session_chat/page_answers';
+import { inLocale } from '../../texts/bilingual_text';
+
+/** What the user can do in a session that has no field to write in: stop its turn, and answer what it asks. */
+export function createSessionTalk(conversation: Conversation, sessionId: string, projectId: string) {
+  /** Goes into the running turn, or begins one. */
+  async function answer(text: string): Promise<void> {
+    try {
+      await steerChat({ sessionId, projectId, steerContent: text });
+    } catch (error) {
+      const reason = formatErrorMessage(error);
+      // The card has let go of the words.
+      notify.error(
+        inLocale({ zh: `回答“${text}”未能送达：${reason}`, en: `“${text}” was not sent: ${reason}` }),
+      );
+    }
+    conversation.history.loadSoon();
+  }
+
+  return {
+    async stop(): Promise<void> {
+      await conversation.stopTurn(() => stopChat(RELAYED_REQUEST_PREFIX + sessionId)).catch(toastError);
+      await conversation.history.load();
+    },
+
+    followAnswers: (): (() => void) =>
+      followPageAnswers({
+        hasSession: (id) => id === sessionId,
+        isShown: () => activeRoute.isRouteActive('work'),
+        onAnswer: (text) => void answer(text),
+      }),
+  };
+}
