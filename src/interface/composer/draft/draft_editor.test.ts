@@ -109,6 +109,21 @@ describe('undo', () => {
     expect(current()).toBe('one two');
   });
 
+  it('takes back in one step what was dragged to another place', () => {
+    editor.adopt([...textParts('a'), image('i'), ...textParts('bcd')], 'here');
+    editor.moveRange(0, 2, 4);
+    const moved = current();
+    editor.undo();
+    expect([moved, current()]).toEqual(['bca[i]d', 'a[i]bcd']);
+    editor.moveRange(1, 3, 0);
+    expect(current()).toBe('[i]bacd');
+    editor.adopt(textParts('one two'), 'there');
+    editor.input(textParts('one two'), textParts(' two'), 'dragging');
+    editor.input(textParts(' two'), textParts(' twoone'), 'dragging');
+    editor.undo();
+    expect(current()).toBe('one two');
+  });
+
   it('brings back neither a sent draft nor one of another conversation', () => {
     type('sent');
     editor.adopt([], 'here');

@@ -202,6 +202,18 @@ export function createDraftEditor(
     replaceRange: (start: number, end: number, text: string, kind: EditKind) =>
       replace(start, end, textParts(text), kind),
 
+    /** Puts what stands in a range somewhere else. */
+    moveRange(start: number, end: number, to: number): void {
+      if (to >= start && to <= end) return;
+      const parts = draft.get();
+      const moved = sliceDraft(parts, start, end);
+      const place = to > end ? to - (end - start) : to;
+      const rest = replaceDraftRange(parts, start, end, []);
+      const after = replaceDraftRange(rest, place, place, moved);
+      commit(after, 'other', { place: place + draftLength(moved), takesFocus: true });
+      noteTyping();
+    },
+
     /** Keeps what the clipboard can't hold; answers the id to paste it by. */
     keepCopy(parts: DraftPart[]): string {
       copied = { id: crypto.randomUUID(), parts, conversation };

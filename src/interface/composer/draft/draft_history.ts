@@ -5,7 +5,7 @@ const MAX_STEPS = 200;
 /** Typing goes on in the same step as long as no pause is longer. */
 const PAUSE_MS = 1000;
 
-export type EditKind = 'typing' | 'deleting' | 'other';
+export type EditKind = 'typing' | 'deleting' | 'dragging' | 'other';
 
 /** The steps by which a draft can go back and forth. */
 export function createDraftHistory(now: () => number = Date.now) {

@@ -44,6 +44,8 @@ export function connectRichField(
   let isComposing = false;
   /** Where the caret was when the field lost the focus. */
   let lastCaret = 0;
+  /** What is on its way to another place, as the field showed it then. */
+  let dragged: { start: number; end: number; from: Draft } | null = null;
   const listening = new AbortController();
 
   function selection(): { start: number; end: number } {
@@ -157,8 +159,29 @@ export function connectRichField(
     const { start, end } = selection();
     if (start === end) return;
     event.preventDefault();
-    writeCopy(event, sliceDraft(shown, start, end), editor);
+    writeCopy(event.clipboardData, sliceDraft(shown, start, end), editor);
     if (event.type === 'cut') editor.replaceRange(start, end, '', 'other');
+  }
+
+  /** The browser would take it out first, and a draft without attachments has another field. */
+  function drag({ dataTransfer }: DragEvent): void {
+    const { start, end } = selection();
+    if (start === end) return;
+    writeCopy(dataTransfer, sliceDraft(shown, start, end), editor);
+    dragged = { start, end, from: shown };
+  }
+
+  function drop(event: DragEvent): void {
+    const range = dragged && document.caretRangeFromPoint(event.clientX, event.clientY);
+    if (!dragged || !range || !element.contains(range.startContainer)) return;
+    event.preventDefault();
+    const missed = changeBetween(dragged.from, shown);
+    const move = (place: number) => (missed ? movePlace(place, missed) : place);
+    editor.moveRange(
+      move(dragged.start),
+      move(dragged.end),
+      view.placeOf(range.startContainer, range.startOffset),
+    );
   }
 
   function pressChipKey(target: EventTarget | null, key: string): 'taken' | 'left' | null {
@@ -206,6 +229,15 @@ export function connectRichField(
   // By keyboard or by a screen the browser would put the caret at the start; a click sets it after this.
   element.addEventListener('focus', () => setCaret(lastCaret), options);
   element.addEventListener('focusout', rememberCaret, options);
+  element.addEventListener('dragstart', drag, options);
+  element.addEventListener('drop', drop, options);
+  element.addEventListener(
+    'dragend',
+    () => {
+      dragged = null;
+    },
+    options,
+  );
   element.addEventListener('paste', (event) => paste(event, { editor, keeper, selection }), options);
   element.addEventListener('keydown', pressKey, options);
   const stopDrawing = editor.draft.listen(draw);

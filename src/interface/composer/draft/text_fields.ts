@@ -24,6 +24,8 @@ export function mayTakeFocus(field: HTMLElement): boolean {
 
 export function editKindOf(event: Event): EditKind {
   const inputType = event instanceof InputEvent ? event.inputType : '';
+  // The browser takes a dragged text out before it puts it in elsewhere.
+  if (inputType === 'deleteByDrag' || inputType === 'insertFromDrop') return 'dragging';
   if (inputType.startsWith('delete')) return 'deleting';
   return inputType === 'insertText' ? 'typing' : 'other';
 }
@@ -53,9 +55,9 @@ export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
 const COPY_ID = 'application/x-composer-copy';
 
 /** Attachments that were cut or copied come back with the text around them. */
-export function writeCopy({ clipboardData }: ClipboardEvent, parts: DraftPart[], editor: DraftEditor): void {
-  clipboardData?.setData('text/plain', composerDraftText(parts));
-  if (parts.some(isAttachmentDraftPart)) clipboardData?.setData(COPY_ID, editor.keepCopy(parts));
+export function writeCopy(data: DataTransfer | null, parts: DraftPart[], editor: DraftEditor): void {
+  data?.setData('text/plain', composerDraftText(parts));
+  if (parts.some(isAttachmentDraftPart)) data?.setData(COPY_ID, editor.keepCopy(parts));
 }
 
 interface PasteTarget {
