@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { notFound } from '../common/refusal';
-import { bytesOfGrowingFile, GrowingFile, removeGrowingFile } from '../state/growing_file';
+import { bytesOfGrowingFile, CHANGES_ENDING, GrowingFile, removeGrowingFile } from '../state/growing_file';
 import { type ItemChange, KeyedItems } from '../state/keyed_items';
 import { newId } from '../state/new_id';
 import { RecentMap } from '../state/recent_map';
@@ -48,6 +48,7 @@ export class SessionStore {
       createFirst: () => ({ sessions: [] }),
       isChange: this.keyed.isChange,
       apply: ({ sessions }, changes) => ({ sessions: this.keyed.apply(sessions, changes) }),
+      applyFound: ({ sessions }, changes) => ({ sessions: this.keyed.applyFound(sessions, changes) }),
       isRemoval: this.keyed.isRemoval,
     });
   }
@@ -72,7 +73,7 @@ export class SessionStore {
       archived: false,
       compactions: [],
     };
-    this.index.change({ put: [session] });
+    this.put(session);
     return session;
   }
 
@@ -131,7 +132,7 @@ export class SessionStore {
     if (history.messages.length > 0) {
       const archived = { ...session, sessionId: newId('ses'), archived: true };
       this.historyFile(archived).replace({ ...history, revision: 1 });
-      this.index.change({ put: [archived] });
+      this.put(archived);
     }
     this.touch(session, []);
     this.historyFile(session).replace({
@@ -170,7 +171,15 @@ export class SessionStore {
         const compactions = found.get(session.sessionId);
         return compactions && !session.compactions ? { ...session, compactions } : [];
       });
-      if (noted.length > 0) this.index.change({ put: noted });
+      if (noted.length > 0) this.put(...noted);
+    }
+  }
+
+  /** Deletes what an earlier version has left of conversations: it knows their documents alone. */
+  async removeForgottenChanges(): Promise<void> {
+    for (const name of await readdir(this.historiesFolder).catch(() => [])) {
+      const isForgotten = name.endsWith(CHANGES_ENDING) && !this.find(name.slice(0, -CHANGES_ENDING.length));
+      if (isForgotten) await rm(join(this.historiesFolder, name), { force: true });
     }
   }
 
@@ -185,9 +194,11 @@ export class SessionStore {
   private touch(session: SessionRecord, compactions: readonly Compaction[]): void {
     const known = this.find(session.sessionId);
     if (!known) return;
-    this.index.change({
-      put: [{ ...known, updatedAtUnixMs: Date.now(), compactions: compactions.map(noteOf) }],
-    });
+    this.put({ ...known, updatedAtUnixMs: Date.now(), compactions: compactions.map(noteOf) });
+  }
+
+  private put(...sessions: readonly SessionRecord[]): void {
+    this.index.change(this.keyed.putInto(this.all(), sessions));
   }
 
   private historyFile(session: SessionRecord): GrowingFile<SessionHistory, HistoryChange> {
@@ -204,8 +215,12 @@ export class SessionStore {
     return file;
   }
 
+  private get historiesFolder(): string {
+    return join(this.folder, 'histories');
+  }
+
   private historyPath(session: SessionRecord): string {
-    return join(this.folder, 'histories', `${session.sessionId}.json`);
+    return join(this.historiesFolder, `${session.sessionId}.json`);
   }
 }
 

@@ -7,6 +7,8 @@ import { followUp } from './follow_up';
 import { JsonFile, type OnDamaged, setAside } from './json_file';
 import { LineFile } from './line_file';
 
+export const CHANGES_ENDING = '.changes.jsonl';
+
 /** Up to here a document is written as fast as a line. */
 const SHORT_DOCUMENT = 16 * 1024;
 
@@ -21,6 +23,8 @@ interface Growth<Value, Change> {
   isChange(candidate: unknown): candidate is Change;
   /** Makes a new value and leaves the one before as it was. */
   apply(value: Value, changes: readonly Change[]): Value;
+  /** The same for changes that stand beside a document which an earlier version may have changed since. */
+  applyFound?(value: Value, changes: readonly Change[]): Value;
   /** Whether it takes something away for good. */
   isRemoval?(change: Change): boolean;
   onDamaged?: OnDamaged;
@@ -51,7 +55,11 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
       this.changes.clear();
       return;
     }
-    if (records.length > 0) this.current = growth.apply(this.current, records.filter(growth.isChange));
+    if (records.length > 0) {
+      const isWhole = !isDamaged && !this.isNew;
+      const apply = (isWhole && growth.applyFound) || growth.apply;
+      this.current = apply(this.current, records.filter(growth.isChange));
+    }
     if (isDamaged) followUp(() => this.replace(this.current));
     else if (this.changes.exists) this.tidyWithin(REMOVED_BESIDE_MS);
   }
@@ -122,7 +130,7 @@ export function tidyDueFile(): void {
   followUp(() => file.tidy());
 }
 
-const changesPathOf = (path: string): string => path.replace(/\.json$/, '.changes.jsonl');
+const changesPathOf = (path: string): string => path.replace(/\.json$/, CHANGES_ENDING);
 
 /** What the document takes on the disk; nothing before its first change. */
 export const bytesOfGrowingFile = (path: string): number =>

@@ -29,6 +29,7 @@ export class JsonList<Item extends object> {
       createFirst: createFirst ?? (() => []),
       isChange: this.keyed.isChange,
       apply: this.keyed.apply,
+      applyFound: this.keyed.applyFound,
       isRemoval: this.keyed.isRemoval,
       onDamaged,
     });
@@ -52,12 +53,12 @@ export class JsonList<Item extends object> {
 
   /** Puts a record in the place of the one with its id, else at the end. */
   put(item: Item): Item {
-    this.file.change({ put: [item] });
+    this.putAll([item]);
     return item;
   }
 
   putAll(items: readonly Item[]): void {
-    if (items.length > 0) this.file.change({ put: items });
+    if (items.length > 0) this.file.change(this.keyed.putInto(this.items, items));
   }
 
   removeWhere(isGone: (item: Item) => boolean): void {

@@ -44,7 +44,7 @@ function midnightsIn(timeZone: string): number[] {
 test('the sums of a year agree with its calls, from midnight to midnight in all time zones', () => {
   const folder = mkdtempSync(join(tmpdir(), 'usage-'));
   writeFileSync(join(folder, 'usage.json'), JSON.stringify({ calls }));
-  const kept = { least: 100, most: 1000, batch: 100 };
+  const kept = { listed: 300, unsummed: 200, batch: 100 };
   const open = () => new UsageLog(folder, () => {}, kept);
   const [model] = scriptedModels;
   const call = { model, startedAtUnixMs: now, durationMs: 1, isAnswered: true, tokens: null };
@@ -52,7 +52,7 @@ test('the sums of a year agree with its calls, from midnight to midnight in all 
   const times = { createdAtUnixMs: now, updatedAtUnixMs: now, archived: false };
   open().addCall({ ...session, ...times }, call);
   const log = open();
-  expect(log.calls.length).toBeLessThan(400);
+  expect(log.calls.length).toBe(300);
 
   const all = calls.map(sumOfCall);
   for (const zone of ['Asia/Kolkata', 'Asia/Kathmandu', 'Pacific/Chatham', 'America/St_Johns', 'UTC']) {

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { isRecord, parseRecord } from '../../shared/api/json_record';
-import { DAY_MS } from '../../shared/durations';
 import type { ServiceCall, Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens, type measureContext } from '../models/context_usage';
 import type { OrderedPart, SessionHistory, SessionRecord } from '../sessions/session_records';
@@ -10,15 +9,15 @@ import type { OnDamaged } from '../state/json_file';
 import { newId } from '../state/new_id';
 import { type ContextSource, sumOfCall, sumUp, type UsageSum } from './usage_sums';
 
-/** So many calls are kept one by one, and all of a month as long as there are not more than can be handled. */
 export interface KeptCalls {
-  least: number;
-  most: number;
+  /** The latest calls, one by one. An earlier version keeps no more of them, and knows nothing of sums. */
+  listed: number;
+  /** Those of them that are in no sum yet. */
+  unsummed: number;
   /** Calls are summed up so many at a time. */
   batch: number;
 }
-const KEPT_CALLS: KeptCalls = { least: 6000, most: 30_000, batch: 1000 };
-const MONTH_MS = 31 * DAY_MS;
+const KEPT_CALLS: KeptCalls = { listed: 6000, unsummed: 4000, batch: 1000 };
 
 const outcomes = { completed: 'success', failed: 'error', canceled: 'cancelled' } as const;
 
@@ -69,7 +68,7 @@ interface CallChange {
 
 interface SumDocument {
   readonly sums: readonly UsageSum[];
-  /** The calls that went into the latest sums: the daemon may have ended before it could forget them. */
+  /** The calls that went into the sums and may still be listed. */
   readonly summedIds: readonly string[];
 }
 
@@ -106,7 +105,6 @@ export class UsageLog {
       }),
       onDamaged,
     });
-    this.dropSummed();
   }
 
   /** The latest calls, the oldest first. */
@@ -132,22 +130,15 @@ export class UsageLog {
   }
 
   private sumUpOlder(): void {
-    const { least, most, batch } = this.kept;
+    const { listed, unsummed, batch } = this.kept;
     const { calls } = this;
-    const monthAgo = Date.now() - MONTH_MS;
-    const isKept = ({ timestampUnixMs }: ModelCall, index: number) =>
-      index >= calls.length - least || (index >= calls.length - most && timestampUnixMs >= monthAgo);
-    const count = calls.findIndex(isKept);
-    if (count < batch) return;
-    const older = calls.slice(0, count);
-    this.sums.change({ sums: sumUp(older), summedIds: older.map(({ id }) => id) });
-    this.dropSummed();
-  }
-
-  private dropSummed(): void {
-    const summed = new Set(this.sums.value.summedIds);
-    const calls = this.calls.filter(({ id }) => !summed.has(id));
-    if (calls.length < this.calls.length) followUp(() => this.file.replace({ calls }));
+    const known = new Set(this.sums.value.summedIds);
+    const older = calls.slice(0, -unsummed).filter(({ id }) => !known.has(id));
+    if (older.length < batch) return;
+    const summed = new Set([...known, ...older.map(({ id }) => id)]);
+    const summedIds = calls.flatMap(({ id }) => (summed.has(id) ? id : []));
+    this.sums.change({ sums: sumUp(older), summedIds });
+    if (calls.length > listed) this.file.replace({ calls: calls.slice(-listed) });
   }
 
   /** Keeps a call that belongs to no turn, such as one for a summary. */
