@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../shared/api/failure';
+import { parseRecord } from '../../shared/api/json_record';
 import type { MentionedFile } from '../attachments/mentioned_files';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -133,15 +134,16 @@ export class ChatService {
     const { events, sessions } = this.services;
     this.services.refuseNewWork(session);
     // A turn in a conversation that can't be read could not even end.
-    sessions.history(session);
-    const turn = new Turn(session, chat.requestId, chosen, events, chat.message.origin);
+    const { messages } = sessions.history(session);
+    const message = keepOrigin(chat.message, messages);
+    const turn = new Turn(session, chat.requestId, chosen, events, message.origin);
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.unsaved.save(session.sessionId);
-    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
+    this.storeMessage(turn, message, { inputMode: chat.inputMode });
     if (open) turn.openStream(open());
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
-    turn.done = this.run(turn, chat);
+    turn.done = this.run(turn, { ...chat, message });
     return turn;
   }
 
@@ -449,6 +451,15 @@ export class ChatService {
       servingModelId: turn.model.modelId,
     };
   }
+}
+
+/** What the user has asked once more is still what the connector or job has said. */
+function keepOrigin(message: ChatMessage, messages: readonly StoredMessage[]): ChatMessage {
+  const latest = messages.findLast(({ role }) => role === 'user');
+  if (message.origin || latest?.content.trim() !== message.text.trim()) return message;
+  const { originSourceType: type, originSourceId: id } = parseRecord(latest.metadataJson ?? '') ?? {};
+  const isKnown = (type === 'schedule' || type === 'connector') && typeof id === 'string';
+  return isKnown ? { ...message, origin: { originSourceType: type, originSourceId: id } } : message;
 }
 
 function describeSteer({ steerId, message, source, createdAtUnixMs }: Steer): object {

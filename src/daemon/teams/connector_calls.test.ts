@@ -186,7 +186,14 @@ test('reads events in their order, only those with the filter key, and not more 
     await wait(100);
   }
   const { session } = await post('connectors/session', { teamId, connectorId: id });
-  await expect.poll(() => questionsOf(client, recordOf(session).sessionId), PATIENCE).toEqual(sent);
+  const { sessionId } = recordOf(session);
+  await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toEqual(sent);
+  // The user has the last one read once more, which doesn't make it his own words.
+  await expect.poll(() => client.call('StopChat', { sessionId }), PATIENCE).toMatchObject({ stopped: false });
+  await client.call('SteerChat', { sessionId, steerContent: 'Hook\n\norder 6' });
+  const { messages } = await client.call('GetSessionHistory', { sessionId });
+  const latest = recordsOf(messages).findLast(({ role }) => role === 'user');
+  expect(latest).toMatchObject({ metadataJson: expect.stringContaining(String(id)) });
   const flood = await Promise.all(Array.from({ length: 100 }, () => send(webhookUrl, 'advertisement')));
   expect(flood.filter((status) => status === 200)).toHaveLength(52);
   expect(await logOf()).toContain('Too many calls; try again later.');

@@ -13,6 +13,7 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import type { Conversation } from '../../session_chat/conversation';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
+import { offerAnotherRun } from '../../session_chat/messages/failed_turns';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
@@ -133,6 +134,7 @@ function OpenSession(props: OpenSessionProps) {
             agentName={agentName}
             instructor={instructor}
             room={room}
+            onRetry={talk.retry}
           />
         )}
       </ConversationStage>
@@ -157,9 +159,11 @@ function OpenSession(props: OpenSessionProps) {
 interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor'> {
   conversation: Conversation;
   room: StageRoom;
+  onRetry(message: ChatMessage): void;
 }
 
-function SessionMessages({ conversation, sessionId, agentName, instructor, room }: SessionMessagesProps) {
+function SessionMessages(props: SessionMessagesProps) {
+  const { conversation, sessionId, agentName, instructor, room, onRetry } = props;
   const texts = useWorkTexts();
   const t = useMessages();
   const messages = useDrawnStore(conversation.messages);
@@ -195,7 +199,7 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
   const tasks = useStore(groupLiveStore.tasks);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the messages name agents and tasks
   const shown = useMemo(
-    () => groupLiveStore.enrich(messages, false).map(describeInbound),
+    () => offerAnotherRun(groupLiveStore.enrich(messages, false)).map(describeInbound),
     [messages, describeInbound, profiles, tasks],
   );
 
@@ -213,6 +217,7 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       hasMoreHistory={hasMore}
       loadingEarlier={isLoadingEarlier}
       onLoadEarlier={conversation.history.loadEarlier}
+      onRetryUserMessage={onRetry}
       onApprovalDecision={conversation.decide}
       empty={
         <div className="flex min-h-full">

@@ -1,6 +1,8 @@
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import { steerChat, stopChat } from '../../data/chat_operations';
 import { formatErrorMessage, notify, toastError } from '../../design/notify';
+import { joinTextParts } from '../../messages/history/inbound_text';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { activeRoute } from '../../navigation/active_route';
 import type { Conversation } from '../../session_chat/conversation';
 import { followPageAnswers } from '../../session_chat/page_answers';
@@ -23,6 +25,12 @@ export function createSessionTalk(conversation: Conversation, sessionId: string,
   }
 
   return {
+    /** Says once more what got no answer, in the words of whoever has said it. */
+    retry({ id }: ChatMessage): void {
+      const asked = conversation.messages.get().find((message) => message.id === id);
+      if (asked) void answer(joinTextParts(asked));
+    },
+
     async stop(): Promise<void> {
       await conversation.stopTurn(() => stopChat(RELAYED_REQUEST_PREFIX + sessionId)).catch(toastError);
       await conversation.history.load();

@@ -76,7 +76,7 @@ interface MemberSectionProps extends Pick<ProjectRailProps, 'team' | 'experts'> 
 /** Who is in the group and what each member works on in sessions of its own. */
 export function MemberSection({ controller, team, experts, shownSession }: MemberSectionProps) {
   const texts = useRailTexts();
-  const { sessions: lists, expandedMembers } = useStore(controller.state);
+  const { sessions: lists, expandedMembers, filter } = useStore(controller.state);
   const faceOf = useMemberFaces({ experts });
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
@@ -108,17 +108,15 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const hasOthers = topics.length + earlier.length > 0;
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && hasOthers;
-        const isListed = (session: TeamAgentSession) => topics.includes(session) || earlier.includes(session);
+        const isListed = (session: TeamAgentSession) =>
+          resourceKeyBySessionId.has(session.sessionId)
+            ? filter === 'all'
+            : isExpanded && (topics.includes(session) || earlier.includes(session));
         // What waits in a session with a row of its own is marked there.
         const isAsking =
           questions[ownerKey] ||
           asksByCard[ownerKey] ||
-          sessions.some(
-            (session) =>
-              waitingSessions.has(session.sessionId) &&
-              !resourceKeyBySessionId.has(session.sessionId) &&
-              !(isExpanded && isListed(session)),
-          );
+          sessions.some((session) => waitingSessions.has(session.sessionId) && !isListed(session));
         // Below a job or connector the session has a row of its own.
         const holdsShown =
           shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);

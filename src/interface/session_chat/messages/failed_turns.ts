@@ -60,9 +60,19 @@ export function withoutOldAttempts(messages: readonly ChatMessage[]): readonly C
   return kept;
 }
 
+const comesFromOutside = (message: ChatMessage): boolean =>
+  beginsTurn(message) && extractOriginSource(message) !== null;
+
+/** For a conversation with a schedule or a connector. */
+export const offerAnotherRun = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
+  offerAnotherTry(messages, comesFromOutside);
+
 /** The latest question can be asked again when it has got no answer, or one that broke off. */
-export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-  const latest = messages.findLastIndex(isQuestion);
+export function offerAnotherTry(
+  messages: readonly ChatMessage[],
+  isAskable = isQuestion,
+): readonly ChatMessage[] {
+  const latest = messages.findLastIndex(isAskable);
   const question = messages[latest];
   const next = messages.findIndex((message, index) => index > latest && beginsTurn(message));
   const answers = messages.slice(latest + 1, next < 0 ? undefined : next);
