@@ -28,7 +28,9 @@ interface WatchSetup {
 interface PageEvent {
   defaultPrevented: boolean;
   preventDefault(): void;
+  stopImmediatePropagation(): void;
   isTrusted: boolean;
+  target?: unknown;
   button: number;
   ctrlKey: boolean;
   metaKey: boolean;
@@ -37,6 +39,7 @@ interface PageEvent {
   key: string;
   code: string;
   data?: unknown;
+  source?: Recipient | null;
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
 }
 
@@ -48,9 +51,13 @@ interface NavigateEvent {
   downloadRequest: string | null;
 }
 
+interface Recipient {
+  postMessage(message: string, origin: string): void;
+}
+
 interface PageGlobals {
   window: unknown;
-  top: { postMessage(message: string, origin: string): void };
+  top: Recipient;
   setTimeout(act: () => void, milliseconds: number): void;
   Event: new (name: string) => object;
   document: {
@@ -133,15 +140,36 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   // watches say to each other no page can know.
   const pressMessage = `${setup.bindingName}-press`;
   const focusMessage = `${setup.bindingName}-focus`;
+  const judgedMessage = `${setup.bindingName}-judged`;
+  // Letters that come before the window has judged who gave the focus were meant for another place.
+  let holdsKeys = true;
+  const holdKey = (event: PageEvent) => {
+    if (!holdsKeys || !event.isTrusted) return;
+    event.stopImmediatePropagation();
+    if (event.key !== 'Tab') event.preventDefault();
+  };
   const notePress = ({ isTrusted }: PageEvent) => {
-    if (isTrusted) page.top.postMessage(pressMessage, '*');
+    if (!isTrusted) return;
+    holdsKeys = false;
+    page.top.postMessage(pressMessage, '*');
   };
   const noteFocus = () => page.top.postMessage(focusMessage, '*');
+  const noteBlur = ({ target }: PageEvent) => {
+    if (target === page.window) holdsKeys = true;
+  };
+  const hearJudgement = (event: PageEvent) => {
+    if (event.data !== judgedMessage || event.source !== page.top) return;
+    event.stopImmediatePropagation();
+    holdsKeys = false;
+  };
 
   const listen = () => {
     if (!isTopFrame) {
       page.addEventListener('pointerdown', notePress, true);
       page.addEventListener('focus', noteFocus, true);
+      page.addEventListener('blur', noteBlur, true);
+      page.addEventListener('message', hearJudgement, true);
+      for (const name of ['keydown', 'keyup', 'beforeinput']) page.addEventListener(name, holdKey, true);
     }
     page.addEventListener('keydown', takeKeys);
     page.addEventListener('click', followLink);
@@ -159,20 +187,28 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   if (!isTopFrame) return;
 
   let isPressed = false;
+  /** Frames that have said that they have the focus, which may be known there before it is here. */
+  const waiting = new Set<Recipient>();
   const judgeFocus = () => {
     const { activeElement } = page.document;
-    if (!isPressed && activeElement?.localName === 'iframe')
-      activeElement.dispatchEvent(new page.Event(setup.focusEventName));
+    if (activeElement?.localName !== 'iframe') return;
+    if (!isPressed) activeElement.dispatchEvent(new page.Event(setup.focusEventName));
+    // Those that had to go don't hear it.
+    for (const frame of waiting) frame.postMessage(judgedMessage, '*');
+    waiting.clear();
   };
-  page.addEventListener('message', ({ data }) => {
+  page.addEventListener('message', ({ data, source }) => {
     if (data === pressMessage) isPressed = true;
-    if (data === focusMessage) judgeFocus();
+    if (data !== focusMessage) return;
+    if (source) waiting.add(source);
+    judgeFocus();
   });
   page.addEventListener('focus', () => {
     isPressed = false;
+    waiting.clear();
   });
   // A page can keep the news of its focus from its watch, but not from this one. That of a press comes at once.
-  page.addEventListener('blur', () => page.setTimeout(judgeFocus, 50));
+  page.addEventListener('blur', () => (waiting.size > 0 ? judgeFocus() : page.setTimeout(judgeFocus, 50)));
 
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {
