@@ -30,6 +30,21 @@ test.each([
   expect(shownOf(before, after)).toEqual({ lines, changedEndings, omittedLines: 0 });
 });
 
+test('finds the few changes in a long text, wherever they stand', () => {
+  const before = numbered(9000);
+  const after = before.toSpliced(8000, 1).toSpliced(5000, 0, '1', 'Between').with(10, 'New');
+  const changes = compareFile('a.csv', before.join('\n'), after.join('\n')).rows.filter(
+    ({ kind }) => kind === 'add' || kind === 'remove',
+  );
+  expect(changes.map(({ text, oldLine = '', newLine = '' }) => `${oldLine}:${newLine} ${text}`)).toEqual([
+    '11: 11',
+    ':11 New',
+    ':5001 1',
+    ':5002 Between',
+    '8001: 8001',
+  ]);
+});
+
 test('counts what is too much to be sent', () => {
   const { rows, omittedLines } = compareFile('a.log', numbered(100_000).join('\n'), 'New');
   expect(rows.length + omittedLines).toBe(100_002);

@@ -1,7 +1,7 @@
 import type { DiffRow, FileChange } from '../../shared/api/sessions/types';
-import { type LineOperation, lcsLineDiff, MAX_DIFF_LINES } from '../../shared/line_comparison';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
+import { compareLines } from './compare_lines';
 
 /** How many unchanged lines stand on either side of a change. */
 const SURROUNDINGS = 3;
@@ -19,14 +19,6 @@ function linesOf(text: string): Lines {
   const lines = text === '' ? [] : text.split('\n');
   const returns = lines.map((line, index) => index < lines.length - 1 && line.endsWith('\r'));
   return { texts: lines.map((line, index) => (returns[index] ? line.slice(0, -1) : line)), returns };
-}
-
-function compareLines(before: readonly string[], after: readonly string[]): LineOperation[] {
-  if (Math.max(before.length, after.length) <= MAX_DIFF_LINES) return lcsLineDiff(before, after);
-  return [
-    ...before.map((text) => ({ kind: 'remove' as const, text })),
-    ...after.map((text) => ({ kind: 'add' as const, text })),
-  ];
 }
 
 /** The rows near a change, each piece below its place in both versions. */

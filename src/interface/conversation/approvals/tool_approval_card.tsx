@@ -202,14 +202,11 @@ function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
     <>
       {target && (
         <div
-          className="flex flex-wrap items-center gap-x-item-gap gap-y-stack"
+          className="flex flex-wrap items-center gap-x-item-gap gap-y-stack *:max-w-full *:overflow-clip"
           data-testid="approval-target-preview"
         >
           {target.reason && (
-            <p
-              className="w-full overflow-clip text-sm [overflow-wrap:anywhere]"
-              data-testid="approval-target-reason"
-            >
+            <p className="w-full text-sm [overflow-wrap:anywhere]" data-testid="approval-target-reason">
               {showName(target.reason)}
             </p>
           )}
