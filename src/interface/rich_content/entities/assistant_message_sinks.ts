@@ -1,4 +1,5 @@
 import { inLocale } from '../../texts/bilingual_text';
+import { NOBODY_HEARS } from '../speaking/say_in_session';
 
 export interface AssistantMessage {
   text: string;
@@ -28,15 +29,15 @@ export function pushAssistantMessageSink(
 
 export const nameConversationOnShow = (): string | undefined => sinks.at(-1)?.getNames()[0];
 
-/** Fails when what belongs to a conversation would speak while that isn't on show. */
+/** Fails when what belongs to a conversation would speak while that isn't on show, or while none is. */
 export function requireConversation(name: string | undefined): void {
-  if (name === undefined || sinks.at(-1)?.getNames().includes(name)) return;
-  throw new Error(
-    inLocale({
-      zh: '该页面所属的会话未打开。请先打开那个会话。',
-      en: 'The page belongs to a conversation that isn’t open. Open that one first.',
-    }),
-  );
+  const shown = sinks.at(-1);
+  if (shown && (name === undefined || shown.getNames().includes(name))) return;
+  const isClosed = {
+    zh: '该页面所属的会话未打开。请先打开那个会话。',
+    en: 'The page belongs to a conversation that isn’t open. Open that one first.',
+  };
+  throw new Error(inLocale(name === undefined ? NOBODY_HEARS : isClosed));
 }
 
 export async function sendToAssistantSink<Message extends AssistantMessage>(message: Message): Promise<void> {

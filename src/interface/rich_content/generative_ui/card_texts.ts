@@ -15,7 +15,6 @@ const chinese = {
   generate: (emotion: string) => `生成「${emotion}」神态与试听`,
   generationAsked: '已准备补生成指令',
   fromCard: '来自回答中的卡片：',
-  nobodyAsked: '这里没有可以接收它的会话。',
   generated: (emotion: string) => `「${emotion}」神态与试听`,
   quote: (text: string) => `「${text}」`,
 
@@ -44,7 +43,6 @@ const english: typeof chinese = {
   generate: (emotion) => `Make a close-up and a sample for “${emotion}”`,
   generationAsked: 'Request ready',
   fromCard: 'From a card in an answer:',
-  nobodyAsked: 'There is no conversation here that could take it.',
   generated: (emotion) => `A close-up and a sample for “${emotion}”`,
   quote: (text) => `“${text}”`,
 

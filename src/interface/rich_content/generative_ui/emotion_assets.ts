@@ -1,6 +1,6 @@
 import { notify } from '../../design/notify';
-import { extensionSessions } from '../../stores/extension_sessions';
 import { inLocale } from '../../texts/bilingual_text';
+import { sayInSession } from '../speaking/say_in_session';
 import { speakForUser } from '../speaking/speak_for_user';
 import { getCardTexts } from './card_texts';
 import type { Emotion } from './card_values';
@@ -50,14 +50,8 @@ export async function requestEmotionAssets(
     emotionLabel,
     sampleLine,
   };
-  await speakForUser({ from: texts.fromCard, text: request }, async (message) => {
-    const detail = { type: 'continue_conversation', params: { message, context }, sessionId };
-    // What the card's words may show from the web waits until the user asks for it.
-    if (sessionId) extensionSessions.add(sessionId);
-    const isTaken = !window.dispatchEvent(
-      new CustomEvent('tessarin:openui-action', { detail, cancelable: true }),
-    );
-    if (!isTaken) notify.error(texts.nobodyAsked);
-    else notify.info(texts.generationAsked, texts.generated(emotionLabel));
-  });
+  const isSaid = await speakForUser({ from: texts.fromCard, text: request }, (message) =>
+    sayInSession(sessionId, message, context),
+  ).catch(() => false); // The user has been told.
+  if (isSaid) notify.info(texts.generationAsked, texts.generated(emotionLabel));
 }

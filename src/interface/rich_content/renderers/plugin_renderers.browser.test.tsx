@@ -8,6 +8,7 @@ import '../../design/design.css';
 import { setRendererCatalog } from '../../stores/renderer_catalog';
 import { activeLocale } from '../../texts/active_locale';
 import { sidePanels } from '../side_panels';
+import { SpeechQuestion } from '../speaking/speech_question';
 import PluginRendererHost from './plugin_renderer_host';
 import { pluginTabs } from './plugin_tabs';
 
@@ -128,6 +129,40 @@ test('a renderer shows a file, runs its tool and no other, and hears of changes'
   show('c.txt');
   await eventually(() => expect(reports.at(-1)).toEqual(['c.txt', 1]));
   expect(reports).toHaveLength(3);
+});
+
+test('a page among messages speaks in their conversation alone, after the user’s yes', async () => {
+  scripts['md.html'] = `
+    async function run() {
+      for (const text of ['Hi', 'Anybody?']) await report(await ask('host.sendMessage', { text }));
+    }`;
+  const permissions = ['host.sendMessage'];
+  setRendererCatalog([{ id: '@tessarin.core:md', entry: 'md.html', permissions, allowedTools: ['report'] }]);
+  const said: unknown[] = [];
+  const hear = (event: Event) => {
+    event.preventDefault();
+    if (event instanceof CustomEvent) said.push([event.detail.sessionId, event.detail.params.message]);
+  };
+  window.addEventListener('tessarin:openui-action', hear, { once: true });
+  root.render(
+    <>
+      <SpeechQuestion />
+      <PluginRendererHost
+        target={{ rendererId: '@tessarin.core:md', sessionId: 's1' }}
+        placement="message-block"
+      />
+    </>,
+  );
+  const sendWhenAsked = (text: string) =>
+    eventually(async () => {
+      await expect.element(page.getByTestId('speech-text')).toHaveTextContent(text);
+      await page.getByTestId('speech-send').click();
+    });
+  await sendWhenAsked('Hi');
+  await eventually(() => expect(reports).toEqual([{ ok: true }]));
+  expect(said).toEqual([['s1', '来自插件 @tessarin.core：\n\nHi']]);
+  await sendWhenAsked('Anybody?');
+  await eventually(() => expect(reports.at(-1)).toBe('这里没有可以接收它的会话。'));
 });
 
 test('a renderer reaches neither the network nor the page around it nor any storage', async () => {

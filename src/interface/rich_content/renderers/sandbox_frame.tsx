@@ -11,6 +11,7 @@ import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_ca
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { showName } from '../../texts/visible_controls';
 import { requireConversation } from '../entities/assistant_message_sinks';
+import { sayInSession } from '../speaking/say_in_session';
 import { speakForUser } from '../speaking/speak_for_user';
 import { followExtension, isExtensionActive } from './installed_extension';
 import { PausedPage } from './paused_page';
@@ -119,12 +120,14 @@ function OpenPageDialog({
 /** What the page would have the user say: asked for, and only while the page and its extension can be seen. */
 async function sayForPage(
   message: PluginMessage,
-  { renderer }: RendererView,
+  { renderer, target, placement }: RendererView,
   frame: Element | null,
   send: PluginMessageSink,
 ): Promise<void> {
   const pluginId = rendererPluginId(renderer);
-  requireConversation(message.conversation);
+  // Among messages, it speaks where they stand, which needn't be the conversation that one writes in.
+  const sessionId = placement === 'message-block' ? target.sessionId : undefined;
+  if (!sessionId) requireConversation(message.conversation);
   if (!frame?.checkVisibility() || frame.closest('[inert]'))
     throw new Error('[PERMISSION_DENIED] the page is out of sight');
   const requireExtension = async () => {
@@ -134,7 +137,7 @@ async function sayForPage(
   const from = inLocale({ zh: `来自插件 ${pluginId}：`, en: `From the extension ${pluginId}:` });
   const isSaid = await speakForUser({ from, text: message.text }, async (text) => {
     await requireExtension();
-    await send({ ...message, text });
+    await (sessionId ? sayInSession(sessionId, text) : send({ ...message, text }));
   });
   if (!isSaid) throw new Error('[PERMISSION_DENIED] the user has not sent the message');
 }
