@@ -13,7 +13,7 @@ import { captureTurnContext } from './turn_context';
 
 /** The messages that wait for the end of the turn. */
 interface WaitingMessages {
-  hasWaiting(session: SessionRecord): boolean;
+  goesOn(session: SessionRecord): boolean;
   enqueue(
     session: SessionRecord,
     item: ChatMessage & { degradedFromSteer: boolean; sourceSteerId: string; target: ModelTarget },
@@ -57,7 +57,7 @@ export const chatMethods: MethodTable<Parts> = {
       return { success: true, outcome: 'steered', steerId: steer.steerId, sessionId: session.sessionId };
     }
     const steerId = newId('steer');
-    if (daemon.queues.hasWaiting(session)) {
+    if (daemon.queues.goesOn(session)) {
       const item = {
         ...message,
         degradedFromSteer: true,

@@ -50,6 +50,11 @@ export class QueueService {
     return this.state(session).items.length > 0;
   }
 
+  /** Something waits and goes out by itself. What a stopped turn has left doesn't: whoever speaks now is answered first. */
+  goesOn(session: SessionRecord): boolean {
+    return this.hasWaiting(session) && !this.state(session).frozen;
+  }
+
   enqueue(session: SessionRecord, item: NewItem): QueueItem {
     this.services.refuseNewWork(session);
     const added = this.createItem(session, item);

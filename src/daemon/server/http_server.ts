@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { followLanguage } from '../common/language';
 import { Refusal, toRefusal } from '../common/refusal';
+import { requiredText } from '../common/request_fields';
 import { isSameSecret } from '../common/same_secret';
 import { ConnectStream } from '../wire/connect_stream';
 import { answerJson, readBody } from '../wire/json_http';
@@ -14,6 +15,8 @@ import { createRepeatedRequests } from './repeated_requests';
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
 /** Stands for an answer that a stream gives. */
 const STREAMED = Symbol('streamed');
+/** Where a client asks for an answer that has got lost on its way. */
+const LOST_ANSWERS_PATH = '/api/v1/answers';
 const MAX_UPLOAD_BYTES = 256 * 1024 * 1024;
 
 function parseJson(body: Buffer): JsonRecord {
@@ -85,7 +88,7 @@ export async function startServer(
   { token, port }: { token: string; port: number },
   getDaemon: () => Daemon,
 ): Promise<RunningServer> {
-  const onceForEachKey = createRepeatedRequests();
+  const requests = createRepeatedRequests();
   const hasToken = ({ headers }: IncomingMessage) =>
     isSameSecret(headers.authorization ?? '', `Bearer ${token}`);
 
@@ -93,9 +96,18 @@ export async function startServer(
     if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');
     const url = new URL(request.url ?? '/', 'http://127.0.0.1');
     followLanguage(request.headers['accept-language']);
-    const answer = await onceForEachKey(url.pathname, request.headers['idempotency-key']?.toString(), () =>
-      url.pathname.startsWith(SERVICE_PATH)
-        ? callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response)
+    const { pathname } = url;
+    if (pathname === LOST_ANSWERS_PATH) {
+      const body = parseJson(await readBody(request));
+      const answer = await requests.find(requiredText(body, 'path'), requiredText(body, 'key'));
+      if (answer === undefined || answer === STREAMED)
+        throw new Refusal('not_found', 'There is no such answer.');
+      answerJson(response, 200, answer);
+      return;
+    }
+    const answer = await requests.once(pathname, request.headers['idempotency-key']?.toString(), () =>
+      pathname.startsWith(SERVICE_PATH)
+        ? callService(getDaemon(), pathname.slice(SERVICE_PATH.length), request, response)
         : callRoute(getDaemon(), url, request, response),
     );
     if (answer !== STREAMED) answerJson(response, 200, answer);

@@ -87,7 +87,7 @@ function sendMessage(daemon: Parts, request: JsonRecord): TeamMessageAnswer & Js
     if (!steer) throw new Refusal('aborted', 'session has no active model turn');
     return { sessionId, steerId: steer.steerId, outcome: 'steered' };
   }
-  if (daemon.chats.isBusy(session) || daemon.queues.hasWaiting(session)) {
+  if (daemon.chats.isBusy(session) || daemon.queues.goesOn(session)) {
     return { sessionId, queueItemId: daemon.queues.enqueue(session, message).queueItemId, outcome: 'queued' };
   }
   const target = modelTargetOf(daemon.providers, daemon.agents.require(member.agentId));

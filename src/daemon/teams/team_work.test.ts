@@ -307,6 +307,7 @@ test('begins nothing new in a group that is switched off, and keeps what waits',
   expect([refused.status, await refused.text()]).toEqual([400, expect.stringContaining(refusal)]);
 
   await post('update', { teamId, enabled: true });
+  expect(await say('instead')).toMatchObject({ outcome: 'accepted' });
   await client.call('ResumeQueue', session);
   await expect.poll(queue, PATIENCE).toMatchObject({ frozen: false, items: [] });
 });

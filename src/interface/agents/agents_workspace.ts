@@ -2,7 +2,6 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
-import type { Repeatable } from '../../shared/api/repeatable';
 import {
   type ApprovalDecision,
   type ChatStreamEnvelope,
@@ -13,7 +12,6 @@ import {
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { createAgentSession } from '../data/agent_operations';
 import { onQueueUpdated } from '../data/queue_operations';
-import { createRecordMaker } from '../data/record_maker';
 import { listSessions } from '../data/session_operations';
 import { triggerTeamReflection } from '../data/team_operations';
 import { createKeptState } from '../design/collapsible/kept_state';
@@ -26,6 +24,7 @@ import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { followStopRequests } from '../session_chat/stop_requests';
+import { isTaken } from '../session_chat/taken_messages';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
@@ -79,7 +78,9 @@ function createAgentsWorkspace(spaceId: string) {
   });
   const draftKeyOf = (id: string | null) =>
     `agent:${spaceId}:${conversations.ownerOf(id ?? '') ?? (id || '__default__')}`;
-  const draft = createChatDraft(composerDraftStore, draftKeyOf);
+  const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
+    isTaken(selection.agentId.get(), message),
+  );
   const composing = createComposing(draft, async () => {
     const agentId = selection.agentId.get();
     if (!agentId) return null;
@@ -87,15 +88,6 @@ function createAgentsWorkspace(spaceId: string) {
     return { projectId: agentId, sessionId };
   });
   const isCreating = atom(false);
-  const newAgents = createRecordMaker(
-    ({ roleModels, idempotencyKey = '' }: { roleModels: string[] } & Repeatable) => {
-      const id = `agt_${idempotencyKey.replaceAll('-', '')}`;
-      const likeness = roleModels.join('、');
-      return profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
-    },
-    (agent, { roleModels }) =>
-      profiles.save(() => ({ ...agent, likeness: roleModels.join('、'), roleModels })),
-  );
   const keptState = createKeptState();
   const notFound = atom(false);
 
@@ -348,7 +340,10 @@ function createAgentsWorkspace(spaceId: string) {
         .filter(Boolean);
       if (roleModels.length === 0 || isOccupied()) return false;
       try {
-        selection.select((await newAgents.make({ roleModels })).id);
+        const id = `agt_${crypto.randomUUID().replaceAll('-', '')}`;
+        const likeness = roleModels.join('、');
+        const made = { id, likeness, roleModels, model: '', skills: [], tools: [] };
+        selection.select((await profiles.save(() => made)).id);
         isCreating.set(false);
         void runAgentReflection();
         return true;
@@ -370,7 +365,6 @@ function createAgentsWorkspace(spaceId: string) {
         agentUnreadStore.seenElsewhere.listen(conversations.followSeen),
         agentId.subscribe((id) => draft.show(id)),
         draft.followStore(),
-        isCreating.listen(newAgents.beginForm),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(() => forgetObstacle()),
         conversations.followWindows(),

@@ -22,6 +22,7 @@ import { followPageAnswers } from '../session_chat/page_answers';
 import { createSessionChat } from '../session_chat/session_chat';
 import { sessionPagesOf } from '../session_chat/session_pages';
 import { followStopRequests } from '../session_chat/stop_requests';
+import { isTaken } from '../session_chat/taken_messages';
 import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
@@ -106,7 +107,9 @@ export function createAssistantChat() {
     tellUnread,
     keepSessions: (list) => setCachedAssistantSessions(getSpaceId() ?? LOCAL_SPACE_ID, list),
   });
-  const draft = createChatDraft(composerDraftStore, draftKeyOf);
+  const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
+    isTaken(ASSISTANT_PROJECT_ID, message),
+  );
   const composing = createComposing(draft, async () => {
     const sessionId = await sessions.ensureSession();
     return sessionId ? { projectId: ASSISTANT_PROJECT_ID, sessionId } : null;

@@ -5,7 +5,6 @@ import type {
   AgentSessionInput,
   SaveAgentMemoryInput,
 } from '../../shared/api/agent_records';
-import type { Repeatable } from '../../shared/api/repeatable';
 import { refusal, requireRequest } from './bridge_operation';
 import { changeOf, createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
 
@@ -49,6 +48,6 @@ export function listAgentMemories(agentId: string, spaceId?: string): Promise<Ag
   return requireRequest('listAgentMemories', agentsUnavailable)({ agentId, ...inSpace(spaceId) });
 }
 
-export function saveAgentMemory(memory: SaveAgentMemoryInput & Repeatable): Promise<AgentMemory> {
+export function saveAgentMemory(memory: SaveAgentMemoryInput): Promise<AgentMemory> {
   return requireRequest('saveAgentMemory', agentsUnavailable)(memory);
 }

@@ -1,4 +1,3 @@
-import type { Repeatable } from '../../shared/api/repeatable';
 import type {
   ConnectorEvent,
   ScheduleRun,
@@ -48,7 +47,7 @@ export const triggerTeamReflection = requestOperation('triggerTeamReflection', t
 
 /** An answer without a session says nothing about where the message is: that counts as a failure. */
 export async function sendTeamMessage(
-  input: TeamMessageSendInput & Repeatable,
+  input: TeamMessageSendInput,
 ): Promise<TeamMessageAnswer & { sessionId: string }> {
   const answer = await requireRequest('sendTeamMessage', teamsUnavailable)(input);
   const sessionId = answer?.sessionId;

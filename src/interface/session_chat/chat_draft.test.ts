@@ -3,8 +3,15 @@ import { textParts } from '../composer/draft/draft_parts';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
-import { createChatDraft } from './chat_draft';
+import { createChatDraft as createDraft } from './chat_draft';
 import { createUnkeptDrafts } from './unkept_drafts';
+
+type DraftStore = Parameters<typeof createDraft>[0];
+const createChatDraft = (
+  store: DraftStore,
+  keyOf: (sessionId: string | null) => string,
+  isTaken: Parameters<typeof createDraft>[2] = async () => false,
+) => createDraft(store, keyOf, isTaken);
 
 it('brings what comes late to the conversation that it is for', () => {
   const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
@@ -34,25 +41,35 @@ it('adds dictated words to the draft where they were said, also when that has go
 
 const createStore = () => createComposerDraftStore(createMemoryPageStorage());
 
-it('keeps a message that may not have arrived for the next page, beside what was written since', () => {
+it.each([
+  ['gives back what nobody has', async () => false, 'Hello\nAnd more'],
+  ['leaves what the daemon has', async () => true, 'And more'],
+])('after a reload in the middle of a message %s', async (_case, isTaken, expected) => {
   vi.useFakeTimers();
   const storage = createMemoryPageStorage();
+  const asked = vi.fn(isTaken);
   const openPage = () => {
     vi.advanceTimersByTime(1000);
-    const draft = createChatDraft(createComposerDraftStore(storage), (sessionId) => sessionId ?? 'new');
+    const store = createComposerDraftStore(storage);
+    const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new', asked);
     draft.show('first');
-    return draft;
+    return { store, draft };
   };
-  const draft = openPage();
+  const { store, draft } = openPage();
   draft.setParts(textParts('Hello'));
-  const sent = draft.sent();
-  sent.leave('first');
+  draft.sent().leave('first');
   expect(draft.submission().text).toBe('');
   draft.setParts(textParts('And more'));
   draft.show('second');
   draft.show('first');
   expect(draft.submission().text).toBe('And more');
-  expect(openPage().submission().text).toBe('Hello\nAnd more');
+  store.leave();
+  const next = openPage();
+  expect(next.draft.submission().text).toBe('And more');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(next.draft.submission().text).toBe(expected);
+  expect(asked.mock.lastCall).toMatchObject([{ sessionId: 'first', text: 'Hello' }]);
+  expect(next.store.listUnheard('first')).toEqual([]);
   vi.useRealTimers();
 });
 

@@ -10,9 +10,11 @@ import {
   mergeAdjacentTextParts,
   normalizeComposerDraftParts,
   serializeComposerDraft,
+  textParts,
 } from '../composer/draft/draft_parts';
 import { draftLength, sliceDraft } from '../composer/draft/draft_places';
 import type { composerDraftStore } from '../stores/composer_draft_store';
+import type { UnheardMessage } from './taken_messages';
 
 /** A message on its way. Until the daemon has it, the store keeps it for the next page. */
 export interface SentDraft {
@@ -26,7 +28,15 @@ export interface SentDraft {
 
 type DraftStore = Pick<
   typeof composerDraftStore,
-  'get' | 'set' | 'clear' | 'keepSent' | 'takeLeft' | 'onReturn' | 'onForgotten'
+  | 'get'
+  | 'set'
+  | 'clear'
+  | 'keepSent'
+  | 'listUnheard'
+  | 'takeUnheard'
+  | 'takeLeft'
+  | 'onReturn'
+  | 'onForgotten'
 >;
 
 /** The pictures of a draft are freed when it leaves the composer; the host still has them. */
@@ -41,12 +51,22 @@ function joinDrafts(first: Draft, second: Draft): Draft {
 
 const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts: parts });
 
+/** A page that is still there soon hears of its message, or gives it back itself. */
+const HEARING_MS = 4_000;
+const ASKING_PAUSE_MS = 1_000;
+
 /** What a screen's composer holds, for the session that it shows; the store keeps each session's own. */
-export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
+export function createChatDraft(
+  store: DraftStore,
+  keyOf: (sessionId: string | null) => string,
+  /** Whether the daemon has what was said; rejects where that can't be told yet. */
+  isTaken: (message: UnheardMessage) => Promise<boolean>,
+) {
   let shownKey = '';
   let kept: Draft = [];
   const places = new Map<string, symbol>();
   const place = atom(Symbol());
+  const settling = new Set<string>();
   const editor = createDraftEditor(keep, changeAt);
 
   const read = (key: string): Draft => {
@@ -79,6 +99,28 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     write(key, after);
   }
 
+  /** Messages that nobody has come back into the composer; what the daemon has is said. */
+  async function settle(key: string, { name, ...message }: ReturnType<DraftStore['listUnheard']>[number]) {
+    for (;;) {
+      const isSaid = await isTaken(message).catch(() => null);
+      const isOld = Date.now() - message.sentAtUnixMs >= HEARING_MS;
+      if (isSaid || (isSaid === false && isOld)) {
+        if (store.takeUnheard(name) && !isSaid)
+          changeAt(key, (since) => joinDrafts(textParts(message.text), since));
+        return;
+      }
+      await new Promise((resolve) => setTimeout(resolve, ASKING_PAUSE_MS));
+    }
+  }
+
+  function settleUnheard(): void {
+    for (const message of store.listUnheard(shownKey)) {
+      if (settling.has(message.name)) continue;
+      settling.add(message.name);
+      void settle(shownKey, message);
+    }
+  }
+
   function follow(parts: Draft, sessionId: string | null, startsInField: boolean): SentDraft {
     let key = sessionId === null ? shownKey : keyOf(sessionId);
     let isInField = startsInField;
@@ -100,7 +142,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
         if (forget) return;
         key = keyOf(nextId);
         if (isInField) leaveField();
-        forget = store.keepSent(key, toStored(withoutPreviews(parts)));
+        forget = store.keepSent(key, toStored(withoutPreviews(parts)), nextId ?? '');
       },
       forget: () => forget?.(),
       takeBack(): void {
@@ -132,6 +174,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       kept = joinDrafts(read(key), written);
       if (written.length > 0) write(key, kept);
       editor.adopt(kept, key, goesOn);
+      settleUnheard();
     },
 
     /**
@@ -144,6 +187,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       });
       const stopReturn = store.onReturn(() => {
         if (editor.draft.get().length === 0 && store.takeLeft(shownKey)) setParts(read(shownKey));
+        settleUnheard();
       });
       return () => {
         stopDeletion();

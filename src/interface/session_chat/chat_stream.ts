@@ -41,11 +41,6 @@ export function createChatStream(rules: ConversationRules) {
 
     /** Whether a part of the turn got lost on the way, so that only the history tells all of it. */
     isBroken: (turnId: string | null | undefined): boolean => broken.has(turnId ?? ''),
-
-    /** The turns end here; what the daemon still tells of them is not wanted. */
-    endTurns(isOver = true): void {
-      for (const tracker of trackers.values()) tracker.isTerminal = isOver;
-    },
   };
 }
 

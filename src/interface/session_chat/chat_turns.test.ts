@@ -155,7 +155,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
   ],
   [
     'is over with a stop',
-    ['send', word, 'stop', word, 60],
+    ['send', word, 'stop', word, 'cancelled', 60],
     [asked, 'assistant complete text status'],
     'idle',
     ['start', 'stop', 'end'],

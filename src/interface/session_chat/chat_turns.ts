@@ -21,7 +21,6 @@ import type { Conversation } from './conversation';
 import {
   describeFailedTurn,
   type Failure,
-  offerAnotherTry,
   withoutAttempt,
   withoutOffer,
   withoutOldAttempts,
@@ -29,6 +28,7 @@ import {
 import { beginTurn, makeRequestId, pendingSteerText, submissionOfMessage } from './messages/outgoing_message';
 import type { Questions } from './questions';
 import { refreshQueue } from './steer_notices';
+import { isTaken, isUnanswered } from './taken_messages';
 
 export interface OutgoingMessage {
   sessionId: string;
@@ -82,8 +82,8 @@ export interface TurnStart {
   fail(requestId: string): boolean;
   /** The message stays without an answer. */
   giveUp(requestId: string, failure: Failure): void;
-  /** Ends the turn that the window follows by a stream of its own, if there is one. */
-  stop(): { requestId: string; tellEnd(): void } | null;
+  /** The daemon has stopped a turn whose stream is silent, and may stay so. */
+  endSilence(): void;
 }
 
 /** In Chinese, as the log has always had it. */
@@ -143,6 +143,10 @@ export function createChatTurns(
     content: submission.parts,
     attachmentIds: submission.attachmentIds,
   });
+
+  /** No answer came, but what was said is there: it was lost with the daemon or on the way. */
+  const isThere = async (error: unknown, { sessionId, text }: OutgoingMessage, sentAtUnixMs: number) =>
+    isUnanswered(error) && isTaken(projectId, { sessionId, text, sentAtUnixMs }).catch(() => false);
 
   const knownSessionId = () => state.sessionId.get() ?? start.unnamedSessionId;
 
@@ -207,8 +211,10 @@ export function createChatTurns(
     const pending = upsertPendingSteer({ sessionId, content, source: 'user' });
     const clientPendingId = pending?.clientPendingId;
     const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
+    const message = toMessage(submission, sessionId, spaceId);
+    const sentAt = Date.now();
     try {
-      const answer = await client.steer(toMessage(submission, sessionId, spaceId));
+      const answer = await client.steer(message);
       const steerId =
         answer.steerId ?? (typeof answer.outcome === 'object' ? answer.outcome.steerId : undefined);
       if (!answer.success) {
@@ -240,6 +246,12 @@ export function createChatTurns(
         state.isTurnListed.set(false);
         return startTurn({ ...saying, hasTurned: true }, sessionId, spaceId);
       }
+      if (await isThere(error, message, sentAt)) {
+        draft?.forget();
+        refreshQueue({ sessionId, projectId });
+        await history.load();
+        return true;
+      }
       options.report('steer', formatErrorMessage(error));
       return giveBack(draft);
     }
@@ -252,18 +264,22 @@ export function createChatTurns(
     const sessionId = spaceId && (await options.ensureSession());
     if (!sessionId) return giveBack(draft);
     draft?.leave(sessionId);
+    const message = toMessage(submission, sessionId, spaceId);
+    const sentAt = Date.now();
     try {
-      await client.enqueue(toMessage(submission, sessionId, spaceId));
-      draft?.forget();
-      refreshQueue({ sessionId, projectId });
-      return true;
+      await client.enqueue(message);
     } catch (error) {
-      options.report('queue', formatErrorMessage(error));
-      return giveBack(draft);
+      if (!(await isThere(error, message, sentAt))) {
+        options.report('queue', formatErrorMessage(error));
+        return giveBack(draft);
+      }
     }
+    draft?.forget();
+    refreshQueue({ sessionId, projectId });
+    return true;
   }
 
-  /** Stops the session's turn, whoever has started it. */
+  /** Stops the session's turn, whoever has started it. Its answer goes on until the daemon tells of the end. */
   function stop(): Promise<void> {
     stopping ??= stopTurn().finally(() => {
       stopping = null;
@@ -274,16 +290,21 @@ export function createChatTurns(
   async function stopTurn(): Promise<void> {
     const sessionId = state.sessionId.get();
     if (!sessionId || !state.isTurnRunning.get()) return;
-    const own = start.stop();
+    const own = state.request.get();
     const requestId = own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId;
-    const stopped = conversation.stopTurn(() => client.stop({ sessionId, requestId }));
-    changeMessages(state, offerAnotherTry);
-    await stopped.then(
-      () => options.tell?.('stopped'),
-      (error) => options.report('stop', formatErrorMessage(error)),
-    );
-    if (own) own.tellEnd();
-    else await history.load();
+    try {
+      await client.stop({ sessionId, requestId });
+    } catch (error) {
+      options.report('stop', formatErrorMessage(error));
+      return;
+    }
+    options.tell?.('stopped');
+    if (own?.isInterrupted) start.endSilence();
+    // The history knows of the end of a turn that had none left to stop.
+    else if (!own) {
+      state.isTurnListed.set(false);
+      await history.load();
+    }
   }
 
   return {

@@ -4,7 +4,6 @@ import {
   submitApprovalDecision,
   withdrawApprovalDecision,
 } from '../conversation/approvals/approval_decisions';
-import { stopAnswer } from '../messages/stream/answer_end';
 import type { ConversationRules } from '../messages/stream/conversation_rules';
 import { clearPendingSteers } from '../stores/pending_steer_store';
 import { windowNews } from '../stores/window_news';
@@ -42,21 +41,6 @@ export function createConversation(options: ConversationOptions) {
 
     /** Takes what the host pushes for the session's turns. */
     follow: createRelayedTurns(state, stream, history, options.projectId),
-
-    /**
-     * For the user the turn has stopped now, however long the daemon takes; what still comes of it is not wanted. Rejects
-     * when it can't be stopped, and goes on with it.
-     */
-    async stopTurn(stop: () => Promise<unknown>): Promise<void> {
-      clearPendingSteers(state.sessionId.get());
-      state.isTurnListed.set(false);
-      endRunningAnswers(state, stopAnswer);
-      stream.endTurns();
-      await stop().catch((error) => {
-        stream.endTurns(false);
-        throw error;
-      });
-    },
 
     /** The daemon is gone, and with it whatever was running. */
     breakOff(): void {

@@ -38,6 +38,6 @@ export function createGroupTurns(conversation: Conversation, options: ChatTurnsO
     giveUp(requestId, failure) {
       if (!questions.takeBack(requestId)) questions.offerAgain(requestId, failure);
     },
-    stop: () => null,
+    endSilence: () => {},
   });
 }

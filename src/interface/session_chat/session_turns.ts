@@ -96,14 +96,7 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
       return true;
     },
     giveUp: questions.offerAgain,
-    stop() {
-      const own = state.request.get();
-      endRequest();
-      const tellEnd = () => {
-        if (!own?.isInterrupted) options.onTurnEnd();
-      };
-      return own && { requestId: own.requestId, tellEnd };
-    },
+    endSilence: endRequest,
   });
 
   function takeEnvelope(answerId: string, envelope: ChatStreamEnvelope): void {
@@ -144,6 +137,7 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
       endRequest();
       // Whoever was told of an interruption has no use for the failure that ended it, and keeps the answer so far.
       if (own.isInterrupted) return;
+      if (envelope.type === 'cancelled') changeMessages(state, offerAnotherTry);
       options.onTurnEnd();
     },
 

@@ -80,7 +80,8 @@ it('takes over what pages of an earlier version have left, once', () => {
   };
   const storage = createMemoryPageStorage({ [KEY]: JSON.stringify(stored) });
   const store = createComposerDraftStore(storage);
-  expect(store.get('chat:1')?.text).toBe('sent\nleft\nleft since');
+  expect(store.get('chat:1')?.text).toBe('left\nleft since');
+  expect(store.listUnheard('chat:1')).toMatchObject([{ text: 'sent', sentAtUnixMs: 2 }]);
   store.clearByPrefix('chat:');
   store.save();
   expect(storage.read(KEY)).toBe('{}');

@@ -1,4 +1,4 @@
-import { type JsonRecord, parseRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import { hasWindowFocus, onStoredElsewhere, onWindowFocus, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -15,7 +15,10 @@ const SAVE_DELAY_MS = 500;
  */
 interface Kept {
   conversation: string;
-  state: 'left' | 'sent';
+  /** A message whose page has gone before it heard of it is `unheard`. */
+  state: 'left' | 'sent' | 'unheard';
+  /** Where a message was sent to, as far as that was known. */
+  sessionId?: string;
 }
 
 interface StoredText extends Partial<Kept> {
@@ -49,8 +52,10 @@ const EARLIER_NAME = /^(.+):(left|sent):[\w-]{36}$/;
 
 function readKept(name: string, record: JsonRecord): Partial<Kept> {
   const [, conversation, state] = EARLIER_NAME.exec(name) ?? [name, record.conversation, record.state];
-  const isKept = typeof conversation === 'string' && (state === 'left' || state === 'sent');
-  return isKept ? { conversation, state } : {};
+  const isKept = state === 'left' || state === 'sent' || state === 'unheard';
+  return isKept && typeof conversation === 'string'
+    ? { conversation, state, sessionId: textOf(record, 'sessionId') }
+    : {};
 }
 
 /**
@@ -116,6 +121,10 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   function leave(): void {
     for (const key of [...ownKeys]) {
       const draft = drafts.get(key);
+      if (draft?.state === 'sent') {
+        change(key, { ...draft, state: 'unheard' });
+        continue;
+      }
       if (draft) change(crypto.randomUUID(), { conversation: key, ...draft, state: 'left' });
       change(key, null);
     }
@@ -164,9 +173,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     const texts = readTexts();
     const left = [...texts]
       .filter(
-        ([name, { conversation, state, updatedAt }]) =>
-          // A message that is younger than this page is another open window's.
-          conversation === key && (state === 'left' || updatedAt < startedAt) && !drafts.has(name),
+        ([name, { conversation, state }]) => conversation === key && state === 'left' && !drafts.has(name),
       )
       .sort(([, one], [, other]) => one.updatedAt - other.updatedAt);
     for (const [name, { updatedAt }] of left) {
@@ -174,7 +181,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
       change(name, null);
     }
     // Texts of a page that went properly are newer than what another window may have in the conversation's place.
-    const isTaken = isOpen || drafts.has(key) || left.some(([, { state }]) => state === 'left');
+    const isTaken = isOpen || drafts.has(key) || left.length > 0;
     const stored = isTaken ? undefined : texts.get(key);
     if (stored) {
       knownStamps.set(key, stored.updatedAt);
@@ -261,10 +268,29 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     },
 
     /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */
-    keepSent(key: string, draft: ComposerDraftInput): () => void {
+    keepSent(key: string, draft: ComposerDraftInput, sessionId = ''): () => void {
       const name = crypto.randomUUID();
-      set(name, draft, { conversation: key, state: 'sent' });
+      set(name, draft, { conversation: key, state: 'sent', sessionId });
       return () => clear(name);
+    },
+
+    /** The messages of pages that are gone, or may be, and of which nobody has heard whether they have arrived. */
+    listUnheard: (key: string): { name: string; text: string; sessionId: string; sentAtUnixMs: number }[] =>
+      [...readTexts()].flatMap(([name, { conversation, state, updatedAt, text, sessionId = '' }]) => {
+        const isGone = state === 'unheard' || (state === 'sent' && updatedAt < startedAt);
+        return conversation === key && isGone && !drafts.has(name)
+          ? { name, text, sessionId, sentAtUnixMs: updatedAt }
+          : [];
+      }),
+
+    /** Answers whether it was still there: its own page may be alive, and another one may have been quicker. */
+    takeUnheard(name: string): boolean {
+      const stored = readTexts().get(name);
+      if (!stored) return false;
+      knownStamps.set(name, stored.updatedAt);
+      change(name, null);
+      save();
+      return true;
     },
 
     /** Moves a draft to a key that has none, as when a new conversation gets its real id. */

@@ -194,16 +194,10 @@ it.each<
   expect(draft).toBe(error ? 'back' : 'forgotten');
 });
 
-it('sends a message again under its key when its answer got lost, and the next one under another', async () => {
+it('sends the same words as often as they are said', async () => {
   answers = [new Failure('socket hang up', { code: 'ECONNRESET' }), { sessionId: 's' }, { sessionId: 's' }];
-  const drafts = [await say('Go'), await say('Go'), await say('Go')];
-  const keys = bridge.calls.flatMap(([member, input]) =>
-    member === 'sendTeamMessage' ? recordOf(input).idempotencyKey : [],
-  );
-  expect([drafts, keys.map((key) => keys.indexOf(key))]).toEqual([
-    ['back', 'forgotten', 'forgotten'],
-    [0, 0, 2],
-  ]);
+  expect([await say('Go'), await say('Go'), await say('Go')]).toEqual(['back', 'forgotten', 'forgotten']);
+  expect(sentModes()).toEqual(['queue', 'queue', 'steer']);
 });
 
 it('reads earlier pages as they are asked for, and the end anew without losing them', async () => {

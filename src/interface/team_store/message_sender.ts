@@ -1,16 +1,15 @@
 import { atom } from 'nanostores';
-import { failureDetails } from '../../shared/api/failure';
 import type { ApprovalDecision, ChatContentPart } from '../../shared/api/sessions/types';
 import type { Team, TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
 import { stopChat } from '../data/chat_operations';
 import { queueEnqueue } from '../data/queue_operations';
-import { stableStringify } from '../data/shared_reads';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import { formatErrorMessage, notify } from '../design/notify';
 import { userMessageIdOf } from '../session_chat/chat_state';
 import type { ChatTurns, OutgoingMessage } from '../session_chat/chat_turns';
 import { createGroupTurns } from '../session_chat/group_turns';
 import { toQueued } from '../session_chat/messages/outgoing_message';
+import { isUnanswered } from '../session_chat/taken_messages';
 import { windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
@@ -43,33 +42,8 @@ const toAttachments = (content: readonly ChatContentPart[]): TeamAttachment[] =>
       : { attachmentId: part.attachmentId, name: part.name ?? '', mimeType: part.mimeType ?? '' },
   );
 
-/** Nobody has refused it, so the daemon may have done it. */
-const isUnanswered = (error: unknown) => failureDetails(error).status === undefined;
-
-/** So soon after a lost answer the same words are the same message: it came back into the field, and is sent once more. */
-const SAME_MESSAGE_MS = 60_000;
-
-/** Sends messages under keys, by which the daemon knows one that it has taken already though its answer got lost. */
-function createSending() {
-  let lost: { words: string; key: string; at: number } | null = null;
-  return async ({ mode, ...message }: TeamMessageSendInput) => {
-    // By now it may go into the very turn that it has begun.
-    const words = stableStringify(message);
-    const isRepeat = lost?.words === words && performance.now() - lost.at < SAME_MESSAGE_MS;
-    const key = lost && isRepeat ? lost.key : crypto.randomUUID();
-    lost = null;
-    try {
-      return { ...(await sendTeamMessage({ ...message, mode, idempotencyKey: key })), isRepeat };
-    } catch (error) {
-      if (isUnanswered(error)) lost = { words, key, at: performance.now() };
-      throw error;
-    }
-  };
-}
-
 /** What the user says to the lead and the members. */
 export function createMessageSender({ state, choice, sessions }: Services) {
-  const sendMessage = createSending();
   const turnsOf = new WeakMap<GroupSession, ChatTurns>();
   /** Whom the user talks to there, as the group was then. */
   const addressees = new WeakMap<GroupSession, Addressee>();
@@ -117,7 +91,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       const { spaceId, team, member } = findAddressee();
       const attachments = toAttachments(content);
       const message = { spaceId, teamId, memberId: member.id, message: text, mode, attachments };
-      const answer = await sendMessage(message);
+      const answer = await sendTeamMessage(message);
       // What belongs to another space was forgotten meanwhile.
       if (state.spaceId !== spaceId) return answer;
       const next = goOnIn(answer.sessionId, team, member);
@@ -128,8 +102,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
     async function start(message: OutgoingMessage & { requestId: string }): Promise<unknown> {
       const { history, messages } = conversation;
       try {
-        const answer = await tell('queue', message);
-        if (!answer.isRepeat) return answer;
+        return await tell('queue', message);
       } catch (error) {
         if (!isUnanswered(error)) throw error;
         await history.load();
@@ -138,9 +111,6 @@ export function createMessageSender({ state, choice, sessions }: Services) {
         if (!question?.turnId) throw error;
         return { sessionId: conversation.sessionId.get(), turnId: question.turnId };
       }
-      // The first try stands in the history, and nothing of this one stays.
-      history.loadSoon();
-      return null;
     }
 
     const report = (message: string) => {

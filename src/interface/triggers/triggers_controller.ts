@@ -1,7 +1,6 @@
 import { computed } from 'nanostores';
 import { recordOf } from '../../shared/api/json_record';
 import type { Project } from '../../shared/api/project_records';
-import type { Repeatable } from '../../shared/api/repeatable';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type {
   CreateEventSourceInput,
@@ -12,7 +11,6 @@ import type {
   UpdateEventSourceInput,
   UpdateTriggerInput,
 } from '../../shared/api/trigger_records';
-import { createRecordMaker } from '../data/record_maker';
 import { formatErrorMessage } from '../design/notify';
 import { createLiveRead } from '../stores/live_read';
 import { createRecordList } from '../stores/record_list';
@@ -21,13 +19,13 @@ import type { MessageKey } from '../texts/message_keys';
 
 export interface TriggersClient {
   listTriggers(): Promise<ScheduledTrigger[]>;
-  createTrigger(input: CreateTriggerInput & Repeatable): Promise<{ id: string }>;
+  createTrigger(input: CreateTriggerInput): Promise<{ id: string }>;
   updateTrigger(input: UpdateTriggerInput): Promise<{ id: string }>;
   toggleTrigger(id: string): Promise<unknown>;
   fireTrigger(id: string): Promise<unknown>;
   deleteTrigger(id: string): Promise<unknown>;
   listEventSources(): Promise<TriggerEventSource[]>;
-  createEventSource(input: CreateEventSourceInput & Repeatable): Promise<{ id: string }>;
+  createEventSource(input: CreateEventSourceInput): Promise<{ id: string }>;
   updateEventSource(input: UpdateEventSourceInput): Promise<{ id: string }>;
   toggleEventSource(input: ToggleInput): Promise<unknown>;
   deleteEventSource(id: string): Promise<unknown>;
@@ -92,12 +90,6 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
     { zh: '事件通道', en: 'the event channels' },
     client.listEventSources,
   );
-  const newTriggers = createRecordMaker(client.createTrigger, ({ id }, input) =>
-    client.updateTrigger({ ...input, id }),
-  );
-  const newEventSources = createRecordMaker(client.createEventSource, ({ id }, input) =>
-    client.updateEventSource({ ...input, id }),
-  );
   const projects = createLiveRead({ zh: '项目', en: 'the projects' }, client.listProjects);
   const assistantSessions = createLiveRead(
     { zh: '助手会话', en: 'the assistant’s conversations' },
@@ -154,12 +146,6 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
       void eventSources.retry();
     },
 
-    /** The user is about to describe a new one. */
-    beginForm(): void {
-      newTriggers.beginForm();
-      newEventSources.beginForm();
-    },
-
     /** For a form that lets the user choose one: conversations begin while the screen is open. */
     readTargets(): void {
       void projects.read();
@@ -171,7 +157,7 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
         async () =>
           void (await (submission.isEdit
             ? client.updateTrigger(await applyEdit(submission, client.listTriggers))
-            : newTriggers.make(submission.data))),
+            : client.createTrigger(submission.data))),
         'triggers.saveSuccess',
         'triggers.saveFailed',
       );
@@ -215,7 +201,7 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
         async () =>
           void (await (submission.isEdit
             ? client.updateEventSource(await applyEdit(submission, client.listEventSources))
-            : newEventSources.make(submission.data))),
+            : client.createEventSource(submission.data))),
         'triggers.eventSourceSaved',
         'triggers.saveFailed',
       );

@@ -107,11 +107,9 @@ export function TriggersPage() {
       return isSaved;
     };
   const askForTrigger = () => {
-    controller.beginForm();
     setDialog({ kind: 'trigger', record: null });
   };
   const askForEventSource = () => {
-    controller.beginForm();
     controller.readTargets();
     setDialog({ kind: 'event-source', record: null });
   };

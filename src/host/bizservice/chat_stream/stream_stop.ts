@@ -1,6 +1,5 @@
 import { hostFailures } from '../../../shared/api/failure';
 import type { StreamFailure } from '../../../shared/api/sessions/types';
-import { streamFailure } from '../../../shared/api/sessions/types';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
 import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
@@ -25,7 +24,14 @@ export async function handleChatStopInternal<Outcome extends string>(
   try {
     outcome = await stopTurn();
   } catch (error) {
-    terminateChatStream(lane, binding, record, { type: 'error', ...streamFailure(error) });
+    // The turn goes on, and its stream with it, unless that has ended meanwhile.
+    record.isStopping = false;
+    if (hasStreamEnded(record)) {
+      const end: StreamEnd = record.hasSeenTurnCompleted
+        ? { type: 'completed' }
+        : { type: 'error', ...(record.pendingError ?? prematureEnd) };
+      terminateChatStream(lane, binding, record, end);
+    }
     throw error;
   }
   if (record.isTerminal) return 'already_completed';

@@ -16,12 +16,14 @@ import type {
 } from './daemon_channel';
 import { EventStream } from './event_stream';
 import { hubEventNameOf } from './hub_event_name';
-import { takeRepeatKey } from './repeat_key';
+import { sendChange } from './lost_answer';
 import { rpcNameOf } from './rpc_method';
 import { mapRpcResult } from './rpc_result';
 
 const SERVICE = 'tessarin.v1.hostservice';
 const EVENT_STREAM_NAME = 'StreamEvents';
+/** These can be repeated at will. */
+const READING_CALL = /^(Get|List|Preview)/;
 const SLOW_CALL_MS = 1000;
 /** Longer than for other prompt answers: a daemon that has just started has much to do. */
 const START_LIMIT_MS = 15_000;
@@ -93,19 +95,20 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
     const rpcName = rpcNameOf(methodName);
     const url = this.urlOf(rpcName);
     const requestId = newRequestId('rpc');
-    const repeatable = takeRepeatKey(argument);
     const startedAt = performance.now();
     const logExchange = (outcome: HttpExchange) => {
       const durationMs = Math.round(performance.now() - startedAt);
       logHttpExchange('connect_rpc', { requestId, method: rpcName, url, durationMs, ...outcome });
     };
 
-    const response = await sendConnectRequest({
-      url,
-      headers: { ...this.headers('application/json'), ...repeatable.headers, 'x-request-id': requestId },
-      body: JSON.stringify(requestBody(rpcName, repeatable.content)),
-      signal,
-    }).catch((error: Error) => {
+    const send = (headers: OutgoingHttpHeaders) =>
+      sendConnectRequest({ url, headers, body: JSON.stringify(requestBody(rpcName, argument)), signal });
+    const headers = { ...this.headers('application/json'), 'x-request-id': requestId };
+    const { daemonUrl } = this.request.endpoint;
+    const sending = READING_CALL.test(rpcName)
+      ? send(headers)
+      : sendChange({ daemonUrl, path: `/${SERVICE}/${rpcName}`, headers, signal }, send);
+    const response = await sending.catch((error: Error) => {
       logExchange({ error: error.message });
       throw error;
     });

@@ -1,16 +1,13 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
+import { json } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { recordOf, textOf } from '../../../shared/api/json_record';
 import { askDaemon, readBoundedBody, sendDaemonRequest } from './daemon_request';
 
 let server: Server;
 beforeAll(async () => {
-  server = createServer(async (request, response) => {
-    if (request.method === 'POST') {
-      response.end(`${request.headers['idempotency-key']} ${await text(request)}`);
-      return;
-    }
+  server = createServer((request, response) => {
     const [, first = '', second = ''] = (request.url ?? '').split('/');
     response.write(first);
     setTimeout(() => response.end(second), 10);
@@ -33,10 +30,29 @@ it.each([
   expect(body?.toString()).toBe(expected);
 });
 
-it('tells the key under which a record is made in a header, and leaves it out of the record', async () => {
-  const { port } = server.address() as AddressInfo;
-  const endpoint = { daemonUrl: `http://127.0.0.1:${port}/`, token: '' };
-  const body = { title: 'Press', idempotencyKey: 'k1' };
-  const answer = await askDaemon(endpoint, { method: 'POST', path: '/', body });
-  expect(answer.text).toBe('k1 {"title":"Press"}');
+it.each([
+  ['finds the answer that got lost', [], '{"made":1}'],
+  ['tells that it got lost, where the daemon knows of none', ['/api/v1/answers'], 'socket hang up'],
+])('%s', async (_case, unknownPaths, expected) => {
+  const answers = new Map<string, string>();
+  const daemon = createServer(async (request, response) => {
+    const body = await json(request);
+    const key = textOf(recordOf(body), 'key') || String(request.headers['idempotency-key']);
+    if (request.url === '/api/v1/answers') {
+      const answer = unknownPaths.length === 0 ? answers.get(key) : undefined;
+      response.writeHead(answer ? 200 : 404).end(answer);
+      return;
+    }
+    answers.set(key, `{"made":${answers.size + 1}}`);
+    response.destroy();
+  });
+  await new Promise<void>((resolve) => daemon.listen(0, '127.0.0.1', resolve));
+  const { port } = daemon.address() as AddressInfo;
+  const request = { method: 'POST', path: '/make?once', body: { title: 'Press' } } as const;
+  const answer = await askDaemon({ daemonUrl: `http://127.0.0.1:${port}/`, token: '' }, request).then(
+    ({ text: said }) => said,
+    ({ message }: Error) => message,
+  );
+  daemon.close();
+  expect([answer, answers.size]).toEqual([expected, 1]);
 });

@@ -1,10 +1,10 @@
-import { type IncomingMessage, request as requestHttp } from 'node:http';
+import { type IncomingMessage, type OutgoingHttpHeaders, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { Readable } from 'node:stream';
 import { languageHeader } from '../../common/texts/host_texts';
 import { isSuccess, readText } from '../connect_rpc/connect_request';
 import type { DaemonEndpoint } from '../connect_rpc/daemon_channel';
-import { takeRepeatKey } from '../connect_rpc/repeat_key';
+import { sendChange } from '../connect_rpc/lost_answer';
 
 export interface DaemonRequest {
   method?: 'GET' | 'POST';
@@ -40,24 +40,26 @@ export function sendDaemonRequest(
 ): Promise<IncomingMessage> {
   const url = daemonAddress(endpoint, path);
   const form = body instanceof FormData ? new Response(body) : null;
-  const repeatable = takeRepeatKey(body);
   const contentType = form ? form.headers.get('content-type') : method === 'POST' && 'application/json';
-  return new Promise((resolve, reject) => {
-    const request = (url.startsWith('https:') ? requestHttps : requestHttp)(url, {
-      method,
-      signal,
-      headers: {
-        ...(endpoint.token.trim() !== '' && { Authorization: `Bearer ${endpoint.token}` }),
-        ...(contentType && { 'Content-Type': contentType }),
-        ...languageHeader(),
-        ...repeatable.headers,
-        ...headers,
-      },
+  const allHeaders = {
+    ...(endpoint.token.trim() !== '' && { Authorization: `Bearer ${endpoint.token}` }),
+    ...(contentType && { 'Content-Type': contentType }),
+    ...languageHeader(),
+    ...headers,
+  };
+  const send = (sentHeaders: OutgoingHttpHeaders) =>
+    new Promise<IncomingMessage>((resolve, reject) => {
+      const request = (url.startsWith('https:') ? requestHttps : requestHttp)(url, {
+        method,
+        signal,
+        headers: sentHeaders,
+      });
+      request.on('response', resolve).on('error', reject);
+      if (form?.body) Readable.from(form.body).on('error', reject).pipe(request);
+      else request.end(JSON.stringify(body));
     });
-    request.on('response', resolve).on('error', reject);
-    if (form?.body) Readable.from(form.body).on('error', reject).pipe(request);
-    else request.end(JSON.stringify(repeatable.content));
-  });
+  if (method === 'GET' || form) return send(allHeaders);
+  return sendChange({ daemonUrl: endpoint.daemonUrl, path, headers: allHeaders, signal }, send);
 }
 
 export interface DaemonAnswer {

@@ -134,8 +134,10 @@ const runs: [name: string, run: (chat: ChatRun) => unknown, envelopes: unknown[]
     async (chat) => {
       const stop = chat.stopDuring(Promise.reject(new Error('refused')));
       await expect(stop).rejects.toThrow('refused');
+      chat.frames(endFrame);
+      chat.end();
     },
-    [error('refused')],
+    [event(endFrame, 1), { ...stream, type: 'completed', seq: 1 }],
   ],
   [
     'the end of the daemon',

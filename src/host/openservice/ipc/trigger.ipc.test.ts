@@ -119,7 +119,8 @@ describe('a toggle', () => {
     await expect(toggle()).rejects.toThrow('socket hang up');
     daemon.answer = { status: 404, body: 'no' };
     await expect(toggle()).rejects.toThrow('Failed to toggle trigger (404): no');
-    expect(daemon.requests).toHaveLength(2);
+    const toggles = daemon.requests.filter(([line]) => String(line).includes('CreateTrigger'));
+    expect(toggles).toHaveLength(2);
   });
 
   it('is not repeated while a slow daemon may still do it', async () => {

@@ -1,7 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
-import { createRecordMaker } from '../../data/record_maker';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
@@ -30,7 +29,6 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
   /** What was told of the last failed read: that something wasn't saved stays. */
   let unreadError = '';
   const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
-  const newMemories = createRecordMaker(client.saveAgentMemory);
 
   async function load({ isQuiet = false } = {}): Promise<void> {
     const isLatest = startLoad();
@@ -59,8 +57,7 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
     async save(tier: AgentMemoryTier, content: string, id?: string): Promise<boolean> {
       change({ isSaving: true, error: null });
       try {
-        const memory = { agentId, spaceId, tier, content };
-        await (id === undefined ? newMemories.make(memory) : client.saveAgentMemory({ ...memory, id }));
+        await client.saveAgentMemory({ agentId, spaceId, tier, content, ...(id !== undefined && { id }) });
         await load();
         return true;
       } catch (error) {

@@ -43,7 +43,7 @@ export const clearedContext = record<ClearedSessionContext>({
 
 export const queueItem = record<QueueItem>({
   ...each(text, 'queueItemId', 'status', 'content', 'mode'),
-  position: number,
+  ...each(number, 'position', 'createdAtUnixMs'),
   attachmentIds: nullable(list(text)),
   ...each(nullable(text), 'holdReason', 'sourceSteerId'),
   degradedFromSteer: flag,

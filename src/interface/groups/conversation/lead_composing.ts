@@ -9,6 +9,7 @@ import type { ChatTurns } from '../../session_chat/chat_turns';
 import { createComposing } from '../../session_chat/composing';
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../../session_chat/page_answers';
+import { isTaken } from '../../session_chat/taken_messages';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { type GroupLiveStore, groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
@@ -47,7 +48,16 @@ export async function findLeadTarget(store: GroupLiveStore): Promise<UploadTarge
 
 /** What the user says to the lead of a group. */
 function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
-  const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
+  const draft = createChatDraft(
+    composerDraftStore,
+    () => teamDraftKey(spaceId, teamId) ?? '',
+    async (message) => {
+      const target = await findLeadTarget(store);
+      if (!target) throw new Error('The group isn’t known yet.');
+      // The lead's first conversation had no session yet.
+      return isTaken(target.projectId, { ...message, sessionId: message.sessionId || target.sessionId });
+    },
+  );
   const composing = createComposing(draft, () => findLeadTarget(store));
   const forgetFailure = () => store.talkFailure.set('');
   // Whoever writes on has read it, and may have mended the cause.

@@ -32,7 +32,7 @@ export function createSessionTalk(conversation: Conversation, sessionId: string,
     },
 
     async stop(): Promise<void> {
-      await conversation.stopTurn(() => stopChat(RELAYED_REQUEST_PREFIX + sessionId)).catch(toastError);
+      await stopChat(RELAYED_REQUEST_PREFIX + sessionId).catch(toastError);
       await conversation.history.load();
     },
 

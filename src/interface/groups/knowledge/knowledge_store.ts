@@ -7,7 +7,6 @@ import type {
   TeamKnowledgeVersion,
 } from '../../../shared/api/team_knowledge_records';
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
-import { createRecordMaker } from '../../data/record_maker';
 import type * as teamOperations from '../../data/team_operations';
 import { describeReadFailure, formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
@@ -109,9 +108,6 @@ export function createKnowledgeStore(
     isHistoryOpen: false,
   });
   const change = changerOf(state);
-  const newDocs = createRecordMaker(client.createTeamKnowledgeDoc, ({ docId, currentVersion }, text) =>
-    client.updateTeamKnowledgeDoc({ ...text, docId, expectedVersion: currentVersion }),
-  );
   const setCreating = (isCreating: boolean) => {
     if (isCreating) drafts.leftNewTeams.delete(teamId);
     else drafts.leftNewTeams.add(teamId);
@@ -293,7 +289,6 @@ export function createKnowledgeStore(
     },
 
     startCreating(): void {
-      newDocs.beginForm();
       setCreating(true);
       change({ isHistoryOpen: false, ...NO_MESSAGES });
     },
@@ -315,7 +310,7 @@ export function createKnowledgeStore(
           const sent = drafts.get(draftKey(docId));
           const doc = docId
             ? await client.updateTeamKnowledgeDoc({ ...text, docId, expectedVersion })
-            : await newDocs.make(text);
+            : await client.createTeamKnowledgeDoc(text);
           const draft = drafts.get(draftKey(docId));
           drafts.delete(draftKey(docId));
           // What was typed meanwhile goes on from the new version.

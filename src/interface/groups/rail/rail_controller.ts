@@ -11,7 +11,6 @@ import type {
   TeamScheduleInput,
 } from '../../../shared/api/team_records';
 import { withOwnChanges } from '../../data/own_changes';
-import { createRecordMaker } from '../../data/record_maker';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
@@ -123,12 +122,6 @@ export function createRailController(surroundings: RailSurroundings) {
     editor: null,
   });
   const change = changerOf(state);
-  const newSchedules = createRecordMaker(client.upsertTeamSchedule, ({ id }, input) =>
-    client.upsertTeamSchedule({ ...input, id }),
-  );
-  const newConnectors = createRecordMaker(client.upsertTeamConnector, ({ id }, input) =>
-    client.upsertTeamConnector({ ...input, id }),
-  );
   let isClosed = false;
   /** Grows with everything that the user opens: what comes back later leads nowhere then. */
   let navigations = 0;
@@ -157,7 +150,7 @@ export function createRailController(surroundings: RailSurroundings) {
     const own = latest
       ? withOwnChanges(scheduleInput(teamId, latest), scheduleInput(teamId, known), input)
       : input;
-    const schedule = await (own.id ? client.upsertTeamSchedule(own) : newSchedules.make(own));
+    const schedule = await client.upsertTeamSchedule(own);
     schedules.put(schedule);
     return schedule;
   }
@@ -170,7 +163,7 @@ export function createRailController(surroundings: RailSurroundings) {
     const own = latest
       ? withOwnChanges(connectorInput(teamId, latest), connectorInput(teamId, known), input)
       : input;
-    const connector = await (own.id ? client.upsertTeamConnector(own) : newConnectors.make(own));
+    const connector = await client.upsertTeamConnector(own);
     connectors.put(connector);
     return connector;
   }
@@ -356,11 +349,7 @@ export function createRailController(surroundings: RailSurroundings) {
       void connectors.read();
     },
 
-    openEditor(editor: RailEditor): void {
-      newSchedules.beginForm();
-      newConnectors.beginForm();
-      change({ editor });
-    },
+    openEditor: (editor: RailEditor) => change({ editor }),
     closeEditor: () => change({ editor: null }),
 
     /** Stores what the open editor gives, and shows it unless the user has gone elsewhere meanwhile. */

@@ -1,8 +1,6 @@
 import { map, readonlyType } from 'nanostores';
-import type { Repeatable } from '../../../shared/api/repeatable';
 import type { Team, TeamMemberReference, TeamUpdateInput } from '../../../shared/api/team_records';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
-import { createRecordMaker } from '../../data/record_maker';
 import { stableStringify } from '../../data/shared_reads';
 import {
   addTeamMember,
@@ -28,7 +26,7 @@ export interface GroupSettingsClient {
   updateTeam(input: TeamUpdateInput): Promise<Team>;
   setTeamLead(input: TeamMemberReference): Promise<Team>;
   addTeamMember(
-    input: TeamUpdateInput & Record<'title' | 'description' | 'agentId', string> & Repeatable,
+    input: TeamUpdateInput & Record<'title' | 'description' | 'agentId', string>,
   ): Promise<unknown>;
   removeTeamMember(input: TeamMemberReference): Promise<Team>;
   deleteTeam(input: { spaceId: string; teamId: string }): Promise<{ deleted?: boolean; teamId?: string }>;
@@ -108,7 +106,6 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
     lastUndo: null,
   });
   const change = changerOf(state);
-  const newMembers = createRecordMaker(client.addTeamMember);
   const changeDraft = (changes: Partial<TeamMetadataDraft>) =>
     change({ draft: { ...state.get().draft, ...changes } });
   const serverDraft = () => draftOf(state.get().server);
@@ -484,7 +481,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       const post = { title: agent.post, description: '', agentId: agent.id };
       return enqueue(() =>
         write('add-member', async () => {
-          await newMembers.make({ ...target, ...post });
+          await client.addTeamMember({ ...target, ...post });
           await reload();
           return recordSave(texts.saved.added(agent.name), null);
         }),

@@ -1,6 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
 import type { Team, TeamCreateInput } from '../../../shared/api/team_records';
-import { createRecordMaker } from '../../data/record_maker';
 import { createTeam, updateTeam } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { getWorkTexts } from '../../groups/work_texts';
@@ -21,10 +20,6 @@ function withFolder(team: Team | undefined): Team {
 export function createGroupEditing(spaceId: string, catalogue: GroupCatalogue) {
   const rename = atom<GroupRename | null>(null);
   const error = atom('');
-  const newGroups = createRecordMaker(
-    async (input: Omit<TeamCreateInput, 'spaceId'>) => withFolder(await createTeam({ ...input, spaceId })),
-    async ({ id }, input) => withFolder(await updateTeam({ ...input, spaceId, teamId: id })),
-  );
 
   return {
     rename: readonlyType(rename),
@@ -60,11 +55,9 @@ export function createGroupEditing(spaceId: string, catalogue: GroupCatalogue) {
       }
     },
 
-    beginGroup: newGroups.beginForm,
-
     /** Rejects with what the dialog shows. */
     async createGroup(input: Omit<TeamCreateInput, 'spaceId'>): Promise<Team> {
-      const team = await newGroups.make(input);
+      const team = withFolder(await createTeam({ ...input, spaceId }));
       catalogue.putTeam(team);
       return team;
     },

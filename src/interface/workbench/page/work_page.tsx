@@ -51,9 +51,6 @@ function SpaceWork({
   useEffect(() => followWorkKeys(page), [page]);
   useEffect(() => onTeamSelected(teamId), [onTeamSelected, teamId]);
   useEffect(() => {
-    if (createTeamOpen) page.beginGroup();
-  }, [page, createTeamOpen]);
-  useEffect(() => {
     const open = (event: Event) => {
       if (event instanceof CustomEvent) page.openEntityRef(event.detail?.kind, event.detail?.id);
     };

@@ -201,7 +201,6 @@ export function createWorkPageController(spaceId: string) {
     setRenameDraft: editing.setRenameDraft,
     saveRename: editing.saveRename,
 
-    beginGroup: editing.beginGroup,
     /** Rejects with what the dialog shows. */
     async createGroup(input: Omit<TeamCreateInput, 'spaceId'>): Promise<void> {
       openTeam(await editing.createGroup(input));

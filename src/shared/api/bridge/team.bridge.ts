@@ -8,7 +8,6 @@ import type {
   SaveAgentMemoryInput,
 } from '../agent_records';
 import type { JsonRecord } from '../json_record';
-import type { Repeatable } from '../repeatable';
 import type { ToolRunInput, ToolRunResult } from '../task_records';
 import type {
   TeamFileAnswer,
@@ -64,12 +63,8 @@ export const teamBridge = {
       'unannounced',
     ),
   ),
-  createTeam: byDaemon(
-    relayedRequest<TeamCreateInput & Repeatable, Team>('desktop:team-create', 'announced'),
-  ),
-  addTeamMember: byDaemon(
-    relayedRequest<TeamMemberInput & Repeatable, Team>('desktop:team-member-add', 'announced'),
-  ),
+  createTeam: byDaemon(relayedRequest<TeamCreateInput, Team>('desktop:team-create', 'announced')),
+  addTeamMember: byDaemon(relayedRequest<TeamMemberInput, Team>('desktop:team-member-add', 'announced')),
   removeTeamMember: byDaemon(
     relayedRequest<TeamMemberReference, Team>('desktop:team-member-remove', 'announced'),
   ),
@@ -85,10 +80,10 @@ export const teamBridge = {
     'announced',
   ),
   sendTeamMessage: byDaemon(
-    relayedRequest<TeamMessageSendInput & Repeatable, TeamMessageAnswer>('desktop:team-message', 'announced'),
+    relayedRequest<TeamMessageSendInput, TeamMessageAnswer>('desktop:team-message', 'announced'),
   ),
   listTeamSchedules: relayedRequest<string, TeamSchedule[]>('desktop:team-schedules-list', 'reads'),
-  upsertTeamSchedule: relayedRequest<TeamScheduleInput & Repeatable, TeamSchedule>(
+  upsertTeamSchedule: relayedRequest<TeamScheduleInput, TeamSchedule>(
     'desktop:team-schedule-upsert',
     'unannounced',
   ),
@@ -105,7 +100,7 @@ export const teamBridge = {
     'reads',
   ),
   listTeamConnectors: relayedRequest<string, TeamConnector[]>('desktop:team-connectors-list', 'reads'),
-  upsertTeamConnector: relayedRequest<TeamConnectorInput & Repeatable, TeamConnector>(
+  upsertTeamConnector: relayedRequest<TeamConnectorInput, TeamConnector>(
     'desktop:team-connector-upsert',
     'unannounced',
   ),
@@ -155,7 +150,7 @@ export const teamBridge = {
     'desktop:team-knowledge-get',
     'reads',
   ),
-  createTeamKnowledgeDoc: relayedRequest<KnowledgeCreateInput & Repeatable, TeamKnowledgeDoc>(
+  createTeamKnowledgeDoc: relayedRequest<KnowledgeCreateInput, TeamKnowledgeDoc>(
     'desktop:team-knowledge-create',
     'announced',
   ),
@@ -187,10 +182,7 @@ export const teamBridge = {
     relayedRequest<AgentInput, AgentMemory[]>('desktop:agent-memory-list', 'reads'),
   ),
   saveAgentMemory: byDaemon(
-    relayedRequest<SaveAgentMemoryInput & Repeatable, AgentMemory>(
-      'desktop:agent-memory-save',
-      'unannounced',
-    ),
+    relayedRequest<SaveAgentMemoryInput, AgentMemory>('desktop:agent-memory-save', 'unannounced'),
   ),
   createAgentSession: byDaemon(
     relayedRequest<AgentSessionInput, AgentSession>('desktop:agent-session', 'unannounced'),

@@ -1,5 +1,4 @@
 import type { JsonRecord } from '../json_record';
-import type { Repeatable } from '../repeatable';
 import type {
   CreateEventSourceInput,
   CreateTriggerInput,
@@ -30,7 +29,7 @@ export const triggerBridge = {
   deleteTriggerChannel: request<string, void>('desktop:trigger-channels-delete', 'unannounced'),
   getTriggerChannelsHealth: relayedRequest<void, JsonRecord>('desktop:trigger-channels-health', 'reads'),
   listTriggers: relayedRequest<void, ScheduledTrigger[]>('desktop:triggers-list', 'reads'),
-  createTrigger: relayedRequest<CreateTriggerInput & Repeatable, ScheduledTrigger>(
+  createTrigger: relayedRequest<CreateTriggerInput, ScheduledTrigger>(
     'desktop:triggers-create',
     'unannounced',
   ),
@@ -43,7 +42,7 @@ export const triggerBridge = {
   fireTrigger: relayedRequest<string, ScheduledTrigger>('desktop:triggers-fire', 'unannounced'),
   listEventSources: relayedRequest<void, TriggerEventSource[]>('desktop:trigger-events-list', 'reads'),
   getEventSource: relayedRequest<string, TriggerEventSource>('desktop:trigger-events-get', 'reads'),
-  createEventSource: relayedRequest<CreateEventSourceInput & Repeatable, TriggerEventSource>(
+  createEventSource: relayedRequest<CreateEventSourceInput, TriggerEventSource>(
     'desktop:trigger-events-create',
     'unannounced',
   ),

@@ -18,6 +18,7 @@ export interface QueueItem {
   /** The message was a steer whose turn ended before it was taken. */
   degradedFromSteer?: boolean;
   sourceSteerId?: string | null;
+  createdAtUnixMs?: number;
 }
 
 /** The daemon's message queue of one session. */

@@ -1,0 +1,46 @@
+import { failureDetails } from '../../shared/api/failure';
+import { queueState } from '../data/queue_operations';
+import { isText } from '../messages/records/message_reading';
+import { sessionPagesOf } from './session_pages';
+
+/** What the user has said, where nobody has heard what became of it. */
+export interface UnheardMessage {
+  sessionId: string;
+  text: string;
+  sentAtUnixMs: number;
+}
+
+const NEWEST_MESSAGES = 16;
+/** Drafts count their changes in milliseconds, which can run ahead of the clock. */
+const SLACK_MS = 50;
+
+/** Nobody has refused it, so the daemon may have done it. */
+export const isUnanswered = (error: unknown): boolean => failureDetails(error).status === undefined;
+
+/** Messages with files keep their words in several parts. */
+const withoutSpaces = (text: string) => text.replace(/\s/g, '');
+
+/** Whether the daemon has the message, said or waiting. Rejects where that can't be found out. */
+export async function isTaken(
+  projectId: string,
+  { sessionId, text, sentAtUnixMs }: UnheardMessage,
+): Promise<boolean> {
+  if (sessionId === '') return false;
+  const [page, queue] = await Promise.all([
+    sessionPagesOf(projectId)({ sessionId, limit: NEWEST_MESSAGES }),
+    queueState({ sessionId, projectId }),
+  ]);
+  const words = withoutSpaces(text);
+  const earliest = sentAtUnixMs - SLACK_MS;
+  const isSaid = page.messages.some(
+    ({ role, parts, createdAt }) =>
+      role === 'user' &&
+      Date.parse(createdAt) >= earliest &&
+      withoutSpaces(parts.map((part) => (isText(part) ? part.text : '')).join('')) === words,
+  );
+  const waits = (queue.items ?? []).some(
+    ({ content = '', createdAtUnixMs = earliest }) =>
+      createdAtUnixMs >= earliest && withoutSpaces(content) === words,
+  );
+  return isSaid || waits;
+}
