@@ -1,9 +1,10 @@
 import { useStore } from '@nanostores/react';
 import { Activity, Cpu, Monitor, Timer } from 'lucide-react';
 import { useMemo } from 'react';
-import { FRAME_TIER_LIMITS } from '../../../../shared/api/perf_history';
+import { FRAME_TIER_LIMITS, PERF_HISTORY_BUCKET_MS } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsEntry } from '../../../../shared/api/process_metrics';
 import { useFormats } from '../../../texts/formats';
+import { divideRange } from '../../chart/chart_series';
 import { TimeSeriesChart } from '../../chart/time_series_chart';
 import { FigureCard, FigureGrid } from '../../parts/figure_card';
 import { PanelSection } from '../../parts/panel_section';
@@ -104,9 +105,14 @@ function ProcessCharts({ selection: { buckets, range } }: Pick<PerfViewProps, 's
     [texts],
   );
   const shared = { range, emptyText: texts.collecting };
+  // Times between measurements vary a little.
+  const isLong = divideRange(range, series.cpu).lengthMs >= 2 * PERF_HISTORY_BUCKET_MS;
+  const [cpuNote, memoryNote] = isLong
+    ? [texts.longCpuNote, texts.longMemoryNote]
+    : [texts.cpuNote, texts.memoryNote];
   return (
     <>
-      <PanelSection title={texts.cpuChart} note={texts.cpuNote} testid="data-perf-process-cpu-chart">
+      <PanelSection title={texts.cpuChart} note={cpuNote} testid="data-perf-process-cpu-chart">
         <TimeSeriesChart
           {...shared}
           series={series.cpu}
@@ -126,7 +132,7 @@ function ProcessCharts({ selection: { buckets, range } }: Pick<PerfViewProps, 's
           ariaLabel={texts.wakeupLabel}
         />
       </PanelSection>
-      <PanelSection title={texts.memoryChart} note={texts.memoryNote} testid="data-perf-process-memory-chart">
+      <PanelSection title={texts.memoryChart} note={memoryNote} testid="data-perf-process-memory-chart">
         <TimeSeriesChart
           {...shared}
           series={series.memory}

@@ -38,6 +38,9 @@ const chinese = {
 
   cpuChart: '进程 CPU 占用（%，按进程累计堆叠）',
   cpuNote: '每个 10 秒桶一根柱，按进程堆叠；总高是该桶所有进程 CPU% 的累计。虚线是单进程阈值，不是累计阈值。',
+  /** Where a bar stands for more than one measurement. */
+  longCpuNote:
+    '每根柱代表一段时间，取其中的最高值，按进程堆叠；总高是所有进程 CPU% 的累计。虚线是单进程阈值，不是累计阈值。',
   cpuLabel: '进程 CPU 累计堆叠柱',
   cpuTotal: '累计 CPU',
   cpuLine: (percent: number) => `单进程 CPU ${percent}%`,
@@ -47,6 +50,8 @@ const chinese = {
   wakeupLine: (count: number) => `唤醒 ${count}/s`,
   memoryChart: '进程内存（MB，物理内存累计堆叠）',
   memoryNote: '每个 10 秒桶一根柱，按进程堆叠；总高是该桶所有进程物理内存的累计 MB。只展示不告警。',
+  longMemoryNote:
+    '每根柱代表一段时间，取其中的最高值，按进程堆叠；总高是所有进程物理内存的累计 MB。只展示不告警。',
   memoryLabel: '进程内存累计堆叠柱',
   memoryTotal: '累计物理内存',
   degradedPoint: (process: string, value: number) => `${process} · 降级 · ${value}`,
@@ -152,6 +157,8 @@ const english: PerformanceTexts = {
   cpuChart: 'CPU by process',
   cpuNote:
     'One bar for 10 seconds; its height is the sum of all processes. The dashed line is the limit of a single one.',
+  longCpuNote:
+    'Each bar stands for some time and shows its peak; its height is the sum of all processes. The dashed line is the limit of a single one.',
   cpuLabel: 'CPU of all processes over time',
   cpuTotal: 'All together',
   cpuLine: (percent) => `One process ${percent}%`,
@@ -162,6 +169,8 @@ const english: PerformanceTexts = {
   wakeupLine: (count) => `${count}/s`,
   memoryChart: 'Memory by process',
   memoryNote: 'One bar for 10 seconds; its height is the sum of all processes. For information only.',
+  longMemoryNote:
+    'Each bar stands for some time and shows its peak; its height is the sum of all processes. For information only.',
   memoryLabel: 'Memory of all processes over time',
   memoryTotal: 'All together',
   degradedPoint: (process, value) => `${process} · too high · ${value}`,
