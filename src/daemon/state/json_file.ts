@@ -1,7 +1,10 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { move, replaceFile } from './replace_file';
+
+const DAMAGED = '.damaged-';
 
 /** Hears under which path a damaged document is kept from now on. */
 export type OnDamaged = (keptAs: string) => void;
@@ -69,7 +72,13 @@ export function setAside(path: string, onDamaged: OnDamaged | undefined): void {
         en: `${path} is damaged; move it away to start afresh.`,
       }),
     );
-  const keptAs = `${path}.damaged-${Date.now()}`;
+  const keptAs = `${path}${DAMAGED}${Date.now()}`;
   move(path, keptAs);
   onDamaged(keptAs);
 }
+
+/** Whether that ever happened to the document, or to its changes. */
+export const wasSetAside = (path: string): boolean =>
+  readdirSync(dirname(path)).some(
+    (name) => name.startsWith(`${basename(path, '.json')}.`) && name.includes(DAMAGED),
+  );

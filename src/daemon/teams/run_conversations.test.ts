@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { recordOf, recordsOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
@@ -60,5 +61,15 @@ test('the conversation of a run goes with its record, unless the user has said s
   expect(await conversations()).toEqual([...recorded.slice(1), 'answered', recordOf(run).traceSessionId]);
   expect(existsSync(join(state, 'histories/recorded_0.json'))).toBe(false);
   await second.stop();
-  expect(readFileSync(join(state, 'sessions.json'), 'utf8')).not.toContain('recorded_0"');
+  const index = () => readFileSync(join(state, 'sessions.json'), 'utf8');
+  expect(index()).not.toContain('recorded_0"');
+
+  // Of runs whose records are damaged, the conversations are all that is left.
+  leave('team_schedule_runs.json', 'half');
+  for (const _start of ['the first', 'a later one']) {
+    const later = await startDaemon({ dataDir: first.dataDir });
+    await wait(500);
+    await later.stop();
+  }
+  expect(index()).toContain('recorded_1"');
 });

@@ -8,7 +8,7 @@ import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
-import type { OnDamaged } from '../state/json_file';
+import { type OnDamaged, wasSetAside } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import { type RunConversationParts, removeForgottenRuns, removeRunConversations } from './run_conversations';
@@ -21,6 +21,7 @@ interface Parts extends TurnParts, RunConversationParts {
 }
 
 const KEPT_RUNS = 50;
+const RUNS_FILE = 'team_schedule_runs.json';
 
 type StoredSchedule = TeamSchedule & TeamScheduleInput & { id: string; nextRunAtMs: number | null };
 type StoredRun = ScheduleRun & { scheduleId: string; startedAtMs: number };
@@ -31,10 +32,9 @@ const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipp
 export class ScheduleService {
   private readonly schedules: JsonList<StoredSchedule>;
   private readonly runs: JsonList<StoredRun>;
-  private hasLostRuns = false;
 
   constructor(
-    folder: string,
+    private readonly folder: string,
     private readonly daemon: Parts,
     onDamaged: OnDamaged,
   ) {
@@ -43,13 +43,10 @@ export class ScheduleService {
       noun: { zh: '定时任务', en: 'Schedule' },
       idOf,
     });
-    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
+    this.runs = new JsonList<StoredRun>(join(folder, RUNS_FILE), {
       noun: { zh: '运行记录', en: 'Run' },
       idOf,
-      onDamaged: (keptAs) => {
-        this.hasLostRuns = true;
-        onDamaged(keptAs);
-      },
+      onDamaged,
     });
     // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
@@ -160,7 +157,8 @@ export class ScheduleService {
 
   /** Deletes the conversations of runs that an earlier version has forgotten without them. */
   async settle(): Promise<void> {
-    if (this.hasLostRuns) return;
+    // Where records were damaged, the conversations are all that is left of the runs.
+    if (wasSetAside(join(this.folder, RUNS_FILE))) return;
     const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
     await removeForgottenRuns(this.daemon, (sessionId) => recorded.has(sessionId));
   }
