@@ -1,3 +1,5 @@
+import type { DiffRow } from './api/sessions/file_change';
+
 /** The most lines that either side of a comparison may have. */
 export const MAX_DIFF_LINES = 4000;
 
@@ -48,3 +50,9 @@ export function lcsLineDiff(oldLines: readonly string[], newLines: readonly stri
   }
   return operations;
 }
+
+const signs = { hunk: '', meta: '', context: ' ', add: '+', remove: '-' };
+
+/** The rows as a diff that other programs read. */
+export const textOfRows = (rows: readonly DiffRow[]): string =>
+  rows.map(({ kind, text }) => signs[kind] + text).join('\n');

@@ -1,4 +1,5 @@
 import type { DiffRow, FileChange } from '../../shared/api/sessions/types';
+import { textOfRows } from '../../shared/line_comparison';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { compareLines } from './compare_lines';
@@ -85,6 +86,16 @@ export function compareFile(path: string, before: string, after: string): FileCh
   const omitted = tooMuch < 0 ? [] : hunks.splice(tooMuch);
   const omittedLines = omitted.filter(({ kind }) => kind === 'add' || kind === 'remove').length;
   return { path, rows: hunks, omittedLines, changedEndings };
+}
+
+const LONGEST_DIFF = 8000;
+
+/** The change as a diff, for whoever made it and for the card of the call; nothing where it is long or changes no line. */
+export function diffOf(path: string, before: string, after: string): string | undefined {
+  const { rows, omittedLines } = compareFile(path, before, after);
+  const name = path.replace(/\s/g, ' ');
+  const diff = `--- ${name}\n+++ ${name}\n${textOfRows(rows)}`;
+  return rows.length > 0 && omittedLines === 0 && diff.length <= LONGEST_DIFF ? diff : undefined;
 }
 
 /** A yes holds for what the user has seen. */

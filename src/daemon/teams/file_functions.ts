@@ -10,7 +10,7 @@ import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
-import { compareFile, hasChanged } from './file_change';
+import { compareFile, diffOf, hasChanged } from './file_change';
 import { cutLines } from './long_text';
 import { requireFolder } from './team_files';
 import type { StoredTeam } from './team_store';
@@ -110,18 +110,25 @@ function describeChange(
   return { ...compareFile(name, '', content), replacedBytes: size };
 }
 
+interface Writing {
+  verb: Wording;
+  content: string;
+  /** Only where a piece of the text changes: whoever names just that hears what has become of its lines. */
+  before?: string;
+}
+
 /** Asks whether a file may be written. A yes holds for the file as it is now, and for no other. */
 function proposeWriting(
   daemon: GroupParts,
   session: SessionRecord,
   name: string,
-  makeWriting: (team: StoredTeam, isNew: boolean) => { verb: Wording; content: string },
+  makeWriting: (team: StoredTeam, isNew: boolean) => Writing,
 ): Proposal {
   const asked = teamOf(daemon, session);
   const place = findPlace(asked.assetFolder, name);
   // Taken first: what is read after it may be newer, and then the file counts as changed.
   const seen = versionOf(place);
-  const { verb, content } = makeWriting(asked, seen === null);
+  const { verb, content, before } = makeWriting(asked, seen === null);
   return {
     reason: {
       zh: `在项目组“${asked.title}”的共享目录中${verb.zh} ${name}。`,
@@ -134,7 +141,7 @@ function proposeWriting(
         nameToWrite(team, name) === name && versionOf(findPlace(team.assetFolder, name)) === seen;
       if (!isSame) throw hasChanged({ zh: name, en: name });
       writeContained(team.assetFolder, name, content);
-      return { ok: true, path: name };
+      return { ok: true, path: name, ...(before !== undefined && { diff: diffOf(name, before, content) }) };
     },
   };
 }
@@ -221,10 +228,10 @@ export const fileFunctions: readonly FileFunction[] = [
     readInput: readPath,
     propose(daemon, session, input) {
       const name = requiredText(input, 'path');
-      return proposeWriting(daemon, session, name, (team) => ({
-        verb: { zh: '修改', en: 'Changes' },
-        content: patchText(readText(team, name), name, input),
-      }));
+      return proposeWriting(daemon, session, name, (team) => {
+        const before = readText(team, name);
+        return { verb: { zh: '修改', en: 'Changes' }, content: patchText(before, name, input), before };
+      });
     },
   },
 ];

@@ -1,10 +1,11 @@
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import type { DiffRow, FileChange } from '../../../shared/api/sessions/types';
+import { textOfRows } from '../../../shared/line_comparison';
 import type { BilingualText } from '../../texts/bilingual_text';
 import { counted } from '../../texts/counted';
 import { formatBytes } from '../../texts/formats';
 import { diffLanguageFor } from '../../tool_cards/diff/diff_languages';
-import { countRows, textOfRows } from '../../tool_cards/diff/diff_rows';
+import { countRows } from '../../tool_cards/diff/diff_rows';
 import type { ToolDiffModel } from '../../tool_cards/diff/tool_diff';
 
 const isOptionalNumber = (value: unknown) => value === undefined || typeof value === 'number';

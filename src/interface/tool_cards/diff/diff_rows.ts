@@ -18,12 +18,6 @@ export function countRows(rows: readonly DiffRow[]): DiffRows {
   return { rows, additions: count('add'), deletions: count('remove') };
 }
 
-const signs = { hunk: '', meta: '', context: ' ', add: '+', remove: '-' };
-
-/** The rows as a diff that other programs read. */
-export const textOfRows = (rows: readonly DiffRow[]): string =>
-  rows.map(({ kind, text }) => signs[kind] + text).join('\n');
-
 export interface FoldedRow extends DiffRow {
   /** The row stands for so many blank lines, of which it is the first. */
   blankLines?: number;

@@ -1,6 +1,6 @@
 import type { DiffRow } from '../../../shared/api/sessions/types';
-import { type LineOperation, lcsLineDiff } from '../../../shared/line_comparison';
-import { countRows, type DiffRows, linesOf, textOfRows } from './diff_rows';
+import { type LineOperation, lcsLineDiff, textOfRows } from '../../../shared/line_comparison';
+import { countRows, type DiffRows, linesOf } from './diff_rows';
 
 interface LineDiff extends DiffRows {
   unifiedDiff: string;
