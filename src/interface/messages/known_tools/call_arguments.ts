@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { isSecretName } from '../../stores/secret_redaction';
+import { showName } from '../../texts/visible_controls';
 import type { ToolIconName } from '../names/tool_icons';
 import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../tool_text';
 
@@ -44,10 +45,11 @@ export const argumentOrUri =
   (call) =>
     truncateValue(pickArgument(call, names)) || uriTail(call.input);
 
+/** In an address or path a line break is a part of the name, and no blank. */
 export const addressOrUri =
   (names: string): ReadTarget =>
   (call) =>
-    truncateValue(stripUriScheme(String(pickArgument(call, names) ?? ''))) || uriTail(call.input);
+    truncateValue(showName(stripUriScheme(String(pickArgument(call, names) ?? '')))) || uriTail(call.input);
 
 /** The list among the arguments, when it has elements. */
 export function listArgument({ input }: DescribedCall, name: string): readonly unknown[] | undefined {

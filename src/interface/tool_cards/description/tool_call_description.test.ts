@@ -49,6 +49,7 @@ const uuid = '0a1b2c3d-0000-4000-8000-0123456789ab';
 test.each([
   ['tool.invoke', { toolName: 'file.read', arguments: { path: 'a.md' } }, 'file-text', '读取文件 · a.md'],
   ['file.write', { uri: 'file://docs/plan.md' }, 'file-plus', '写入文件 · plan.md'],
+  ['file.write', { path: 'a.md\nb.sh' }, 'file-plus', '写入文件 · a.md[U+000A]b.sh'],
   ['plan.propose', { items: [{ title: ' Ship ' }] }, 'sparkles', '提案更新计划 · Ship'],
   ['plan.propose', { items: [1, 2] }, 'sparkles', '提案更新计划 · 共 2 项计划'],
   ['goal.update', { param: { changes: [{ content: 'Test' }] } }, 'check-square', '更新目标与任务 · Test'],
