@@ -1,5 +1,10 @@
+import { isRecord, textOf } from '../../shared/api/json_record';
 import { estimateTokens } from '../models/context_usage';
 import { isReflection } from '../scripts/reflection';
+import { cutText } from './shared_room';
+
+/** A single long answer must not take the place of all that was said around it. */
+const LONGEST_SHARE = 0.25;
 
 function parseList(text: string): unknown[] | null {
   try {
@@ -18,9 +23,16 @@ export function fitMaterial(text: string, mostTokens: number): string {
   if (!material) return text;
   const instruction = text.slice(0, start);
   let room = mostTokens - estimateTokens(instruction);
-  const tooOld = material.findLastIndex((said) => {
+  const longest = room * LONGEST_SHARE;
+  const shortened = material.map((said) => {
+    const rest = estimateTokens(JSON.stringify(said)) - longest;
+    if (rest <= 0 || !isRecord(said)) return said;
+    const words = textOf(said, 'text');
+    return { ...said, text: `${cutText(words, Math.max(0, estimateTokens(words) - rest))}…` };
+  });
+  const tooOld = shortened.findLastIndex((said) => {
     room -= estimateTokens(JSON.stringify(said));
     return room < 0;
   });
-  return instruction + JSON.stringify(material.slice(tooOld + 1));
+  return instruction + JSON.stringify(shortened.slice(tooOld + 1));
 }

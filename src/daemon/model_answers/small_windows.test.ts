@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { type JsonRecord, listOf, recordOf, recordsOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
@@ -108,11 +108,21 @@ test('a member of a group reads of long duties what a small model had no room fo
   expect(second).toContain(end);
 });
 
-test('an instruction to look back keeps the latest of its material', () => {
-  const said = ['first', 'second'].map((text) => ({ role: 'user', text: text.padEnd(400, '.') }));
-  const instruction = `复盘近期工作：记下经历。\n${JSON.stringify(said)}`;
-  expect(fitMaterial(instruction, 1000)).toBe(instruction);
-  expect(fitMaterial(instruction, 150)).toBe(`复盘近期工作：记下经历。\n${JSON.stringify(said.slice(1))}`);
+test('an instruction to look back keeps the latest of its material, and of long texts the beginning', () => {
+  const instruction = '复盘近期工作：记下经历。\n';
+  const fit = (texts: readonly string[], mostTokens: number) => {
+    const material = JSON.stringify(texts.map((text) => ({ role: 'user', text })));
+    const fitted = fitMaterial(instruction + material, mostTokens);
+    expect(fitted.startsWith(instruction)).toBe(true);
+    return recordsOf(JSON.parse(fitted.slice(instruction.length))).map(({ text }) => text);
+  };
+  const short = [...Array(8)].map((_, number) => `${number}`.padEnd(100, '.'));
+  expect(fit(short, 1000)).toEqual(short);
+  expect(fit(short, 150)).toEqual(short.slice(-4));
+  expect(fit(['What then?', '那么，'.repeat(600)], 150)).toEqual([
+    'What then?',
+    expect.stringMatching(/^那么，.*…$/),
+  ]);
   const own = `复盘近期工作，列出三点${'。'.repeat(1000)}`;
   expect(fitMaterial(own, 150)).toBe(own);
 });
