@@ -133,11 +133,11 @@ test('of several pictures only the one that a service refuses is left out, and t
     ),
   );
   const events = await chat({ ...session, providerName: 'Strict', modelId: 'steady', attachmentIds });
-  expect(events.find(({ eventType }) => eventType === 'tool_result')).toMatchObject({
-    toolName: 'file.read',
-    isError: true,
-  });
-  await chat({ ...session, providerName: 'Strict', modelId: 'steady', userPrompt: 'And then?' });
+  const countMissed = (list: JsonRecord[]) =>
+    list.filter(({ toolName, isError }) => toolName === 'file.read' && isError).length;
+  expect(countMissed(events)).toBe(1);
+  const next = await chat({ ...session, providerName: 'Strict', modelId: 'steady', userPrompt: 'And then?' });
+  expect(countMissed(next)).toBe(0);
   const said = (await historyOf(session)).map(({ content }) => content);
   expect(said.filter((_, index) => index % 2 === 1)).toEqual([
     'I was given 1 messages and 2 pictures. You said: Hello',
@@ -145,6 +145,9 @@ test('of several pictures only the one that a service refuses is left out, and t
   ]);
   // By then it was known.
   expect(strict.requests).toHaveLength(3);
+  const again = { ...session, attachmentIds };
+  expect(countMissed(await chat({ ...again, providerName: 'Strict', modelId: 'steady' }))).toBe(1);
+  expect(countMissed(await chat({ ...again, modelId: 'simple' }))).toBe(3);
   await strict.stop();
 });
 

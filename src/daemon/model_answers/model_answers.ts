@@ -19,6 +19,7 @@ import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
 import { countTokens, describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
+import type { Picture } from './pictures';
 import { withoutCalls } from './repeated_answer';
 import type { Question } from './service_calls';
 import { showLife } from './signs_of_life';
@@ -55,6 +56,7 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
+  private readonly refusedPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
 
@@ -228,7 +230,7 @@ export class ModelAnswers {
         retries: next ? 0 : 1,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
-        noteRefusedPictures: (names, reason) => this.showRefusedPictures(names, reason),
+        noteRefusedPicture: (picture, reason) => this.showRefusedPicture(picture, reason),
         count: (call) => turn.calls.push(call),
       };
       this.noteSent();
@@ -268,8 +270,11 @@ export class ModelAnswers {
     this.hasRecalled = true;
   }
 
-  private async showRefusedPictures(names: readonly string[], reason: string): Promise<void> {
-    for (const path of names) await this.showUnread(path, reason);
+  /** Once for each turn, as above. */
+  private async showRefusedPicture({ id, name }: Picture, reason: string): Promise<void> {
+    if (this.refusedPictures.has(id)) return;
+    this.refusedPictures.add(id);
+    await this.showUnread(name, reason);
   }
 
   /** An agent that looks back has something to do for itself, whatever words its instruction has. */

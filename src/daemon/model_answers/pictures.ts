@@ -7,7 +7,7 @@ export interface PicturePart extends ImagePart {
   providerOptions: { picture: { id: string; name: string } };
 }
 
-interface Picture {
+export interface Picture {
   id: string;
   name: string;
   bytes: number;
@@ -26,6 +26,22 @@ export const listPictures = (messages: readonly ModelMessage[]): Picture[] =>
   );
 
 export const hasPictures = (messages: readonly ModelMessage[]): boolean => listPictures(messages).length > 0;
+
+/**
+ * The pictures that a model does without, as far as the user has to hear of it: those of the latest question, and others
+ * that are refused for the first time. To a model that sees none they were shown before it was chosen.
+ */
+export function listMissing(
+  messages: readonly ModelMessage[],
+  { seesPictures, refusedPictures }: { seesPictures: boolean; refusedPictures: readonly string[] },
+  reasonOf: (picture: Picture) => string | undefined,
+): Picture[] {
+  const latest = listPictures(messages.filter(({ role }) => role === 'user').slice(-1));
+  if (!seesPictures) return latest;
+  const isNews = (picture: Picture) =>
+    reasonOf(picture) === undefined || latest.some(({ id }) => id === picture.id);
+  return listPictures(messages).filter((picture) => refusedPictures.includes(picture.id) && isNews(picture));
+}
 
 /** Words in place of the refused pictures, or of all of them for a model that sees none. */
 export function withoutPictures(

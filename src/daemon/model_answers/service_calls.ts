@@ -25,8 +25,9 @@ import { addressesOf } from '../providers/test_provider';
 import { NO_FUNCTIONS } from './briefing';
 import { countTokens } from './conversation';
 import { withoutDocuments } from './document_parts';
-import { chooseReason, firstManners, listOtherManners, type Manners } from './manners';
-import { hasPictures, isAboutPictures, listPictures, withoutPictures } from './pictures';
+import { KnownManners } from './known_manners';
+import { chooseReason, firstManners, listOtherManners } from './manners';
+import { hasPictures, isAboutPictures, listMissing, type Picture, withoutPictures } from './pictures';
 import { tellCalls, withoutCalls } from './repeated_answer';
 import { takeTurns, withInstructions } from './turn_order';
 
@@ -36,8 +37,8 @@ type Reading = Pick<ModelRequest, 'instructions' | 'messages' | 'functions'>;
 export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'signal'> {
   /** The same in about so many tokens, for a service that had no room for all of it. */
   shorten: (mostTokens: number) => Reading;
-  /** Learns which pictures the service won't take, and why, before the answer begins. */
-  noteRefusedPictures?: (names: readonly string[], reason: string) => Promise<void>;
+  /** Learns of a picture that the service won't take, and why, before the answer begins. */
+  noteRefusedPicture?: (picture: Picture, reason: string) => Promise<void>;
   /** Learns of each call that a model has worked on, and of the refusal where none has. */
   count: (call: ServiceCall) => void;
 }
@@ -96,7 +97,9 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 /** Asks the services behind the models as the settings of their providers say. */
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
-  private readonly manners = new Map<string, Manners>();
+  private readonly manners = new KnownManners();
+  /** Why models wouldn't take pictures, by the names of both. */
+  private readonly pictureReasons = new Map<string, string>();
   /** When the services were asked how much room their models have. */
   private readonly askedAt = new Map<string, number>();
 
@@ -176,7 +179,7 @@ export class ServiceCalls {
     const id = `${nameOf(model)}/${model.wireProtocol}/${baseUrl}`;
     const named = ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible';
     const addresses = addressesOf(baseUrl);
-    const first = this.manners.get(id) ?? firstManners(named, baseUrl, model.modelId);
+    const first = this.manners.find(id, candidate) ?? firstManners(named, baseUrl, model.modelId);
     let manners = first;
     const tried = new Set([JSON.stringify(manners)]);
     const maker = nameOf(model);
@@ -186,6 +189,7 @@ export class ServiceCalls {
     const refusals: ServiceFailure[] = [];
     let misses = 0;
     let pictureReason = '';
+    let hasTold = false;
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
@@ -219,14 +223,14 @@ export class ServiceCalls {
             : null),
       };
       const tellRefused = async () => {
-        const isNew = ({ id }: { id: string }) =>
-          manners.refusedPictures.includes(id) && !first.refusedPictures.includes(id);
-        const names = listPictures(messages)
-          .filter(isNew)
-          .map(({ name }) => name);
-        if (names.length > 0 && pictureReason !== '')
-          await question.noteRefusedPictures?.(names, hideKey(pictureReason, key));
-        pictureReason = '';
+        if (hasTold) return;
+        hasTold = true;
+        const reasonOf = (picture: Picture) => this.pictureReasons.get(`${id}/${picture.id}`);
+        for (const picture of listMissing(messages, manners, reasonOf)) {
+          const reason = pictureReason === '' ? (reasonOf(picture) ?? '') : hideKey(pictureReason, key);
+          this.pictureReasons.set(`${id}/${picture.id}`, reason);
+          await question.noteRefusedPicture?.(picture, reason);
+        }
       };
       const passOn: HearPiece = async (type, text) => {
         await tellRefused();
@@ -250,7 +254,7 @@ export class ServiceCalls {
           // It may let the model write more by now.
           mostOutputTokens: reply.shortfall === 'limit' ? null : manners.mostOutputTokens,
         };
-        this.manners.set(id, { ...manners, ...usual, opening: reply.opening });
+        this.manners.note(id, candidate, { ...manners, ...usual, opening: reply.opening });
         const answer = signAnswer(reply.messages, maker);
         const made = reply.calls.map((call) => ({ ...call, sentAlong: sentAlongWith(answer, call.callId) }));
         return { ...reply, messages: answer, calls: made };

@@ -61,16 +61,7 @@ const FEWEST_OUTPUT_TOKENS = 256;
 /** Every service lets its models write so much. */
 const USUAL_OUTPUT_TOKENS = 4096;
 
-/** How much a service lets a model write, when it was asked for more; null when it has refused for something else. */
-export function outputLimitIn(failure: ServiceFailure, asked: number | null): number | null {
-  if (failure.kind !== 'failed' || !ABOUT_OUTPUT.test(failure.detail)) return null;
-  const numbers = (failure.detail.match(/\b\d[\d,]*\b/g) ?? [])
-    .map((number) => Number(number.replaceAll(',', '')))
-    .filter((number) => number >= FEWEST_OUTPUT_TOKENS);
-  const told = numbers.length > 0 ? Math.min(...numbers) : USUAL_OUTPUT_TOKENS;
-  const limit = asked === null ? told : Math.min(told, Math.floor(asked / 2));
-  return limit >= FEWEST_OUTPUT_TOKENS ? limit : null;
-}
+const readNumber = (text: string): number => Number(text.replaceAll(',', ''));
 
 /** How much a model has room for, as far as the refusal of a longer conversation says it. */
 export function contextLimitIn(detail: string): number | null {
@@ -80,7 +71,39 @@ export function contextLimitIn(detail: string): number | null {
       detail,
     ) ??
     [];
-  return told ? Number(told.replaceAll(',', '')) : null;
+  return told ? readNumber(told) : null;
+}
+
+const INPUT_TOKENS =
+  /(\d[\d,]*) (?:\+ \d|input tokens|(?:in|of) (?:the |your )?(?:messages|prompt|text input))/i;
+
+/**
+ * What a model could write beside a conversation that its service has counted, where both together were too much; null
+ * where the service hasn't, and 0 where that would hardly be an answer.
+ */
+function roomBesideInput(detail: string): number | null {
+  const limit = contextLimitIn(detail);
+  const [, input] = INPUT_TOKENS.exec(detail) ?? [];
+  if (limit === null || input === undefined) return null;
+  const room = limit - readNumber(input);
+  return room < Math.min(limit / 10, USUAL_OUTPUT_TOKENS) ? 0 : room;
+}
+
+const isAboutOutput = (detail: string): boolean => {
+  const room = roomBesideInput(detail);
+  return room === null ? ABOUT_OUTPUT.test(detail) : room > 0;
+};
+
+/** How much a service lets a model write, when it was asked for more; null when it has refused for something else. */
+export function outputLimitIn(failure: ServiceFailure, asked: number | null): number | null {
+  if (failure.kind !== 'failed' || !isAboutOutput(failure.detail)) return null;
+  const numbers = (failure.detail.match(/\b\d[\d,]*\b/g) ?? [])
+    .map(readNumber)
+    .filter((number) => number >= FEWEST_OUTPUT_TOKENS);
+  const told =
+    roomBesideInput(failure.detail) ?? (numbers.length > 0 ? Math.min(...numbers) : USUAL_OUTPUT_TOKENS);
+  const limit = asked === null || told < asked ? told : Math.floor(asked / 2);
+  return limit >= FEWEST_OUTPUT_TOKENS ? limit : null;
 }
 
 /** What went wrong, as far as the service's status and words tell. */
@@ -89,7 +112,7 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   const { status, detail } = failure;
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
   // The conversation isn't to blame where the model was only to write less.
-  const isTooLong = (status === 413 || patterns.tooLong.test(detail)) && !ABOUT_OUTPUT.test(detail);
+  const isTooLong = (status === 413 || patterns.tooLong.test(detail)) && !isAboutOutput(detail);
   if (isTooLong) return 'tooLong';
   if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
   if (status === 429 || status === 529 || patterns.busy.test(detail)) return 'busy';

@@ -1,0 +1,40 @@
+import { HOUR_MS } from '../../shared/durations';
+import type { ModelCandidate } from '../models/choose_model';
+import type { Manners } from './manners';
+
+interface Known {
+  manners: Manners;
+  /** The settings that the latest request was to have. */
+  wanted: string;
+  since: number;
+}
+
+const describeWanted = ({ reasoningEffort, serviceTier }: ModelCandidate): string =>
+  JSON.stringify([reasoningEffort, serviceTier]);
+
+/** In which form models take requests, as far as their refusals have taught it. */
+export class KnownManners {
+  private readonly known = new Map<string, Known>();
+
+  constructor(private readonly now: () => number = () => performance.now()) {}
+
+  /** Whoever runs a model may have loaded it anew by then, so what it didn't take is tried again after an hour. */
+  find(id: string, candidate: ModelCandidate): Manners | undefined {
+    const known = this.known.get(id);
+    if (!known) return undefined;
+    const { manners, wanted } = known;
+    if (!this.holds(known)) return { ...manners, tuning: 0, takesFunctions: true, refusedPictures: [] };
+    // The refusal of one effort says nothing of another.
+    return wanted === describeWanted(candidate) ? manners : { ...manners, tuning: 0 };
+  }
+
+  note(id: string, candidate: ModelCandidate, manners: Manners): void {
+    const known = this.known.get(id);
+    const since = known && this.holds(known) ? known.since : this.now();
+    this.known.set(id, { manners, wanted: describeWanted(candidate), since });
+  }
+
+  private holds({ since }: Known): boolean {
+    return this.now() - since < HOUR_MS;
+  }
+}
