@@ -36,6 +36,28 @@ it('starts on the assistant, returns from the settings to the same work screen, 
     expect(new URL(page.url()).hash).toBe(workHash);
     expect(await workScreen?.isVisible()).toBe(true); // The same element as before.
 
+    await page.waitForSelector('.work-tabs', { visible: true });
+    /** How far the title runs into the tabs, and what the rail and a preview leave of the page. */
+    const measure = async (width: number) => {
+      await page.setViewport({ width, height: 760 });
+      return page.evaluate(() => {
+        const find = (selector: string) => document.querySelector(selector) ?? document.body;
+        const title = find('.work-breadcrumb');
+        const edgeOf = (selector: string) => find(selector).getBoundingClientRect().right;
+        const middle = edgeOf('.work-page') - edgeOf('[data-testid="project-group-member-rail"]');
+        return { covered: title.scrollWidth - title.clientWidth, isReadable: middle >= 320 };
+      });
+    };
+    const roomy = { covered: 0, isReadable: true };
+    expect(await measure(640)).toEqual(roomy);
+    await page.evaluate(() => {
+      const detail = { title: 'Notes', text: 'A thought', language: 'markdown' };
+      window.dispatchEvent(new CustomEvent('tessarin:open-sidepanel-preview', { detail }));
+    });
+    await page.waitForSelector('.side-drawer', { visible: true });
+    expect([await measure(1000), await measure(1160)]).toEqual([roomy, roomy]);
+    await page.setViewport(null);
+
     await page.evaluate(() => {
       location.hash += '&tab=files';
     });

@@ -147,7 +147,8 @@ function SideRail(props: PartProps) {
       data-testid="project-group-member-rail"
       style={{ width }}
       className={mergeClasses(
-        'relative flex min-h-none shrink-0 flex-col border-border-subtle border-r bg-card',
+        // The conversation beside it stays wide enough to read.
+        'relative flex min-h-none max-w-[max(160px,100cqi-340px)] shrink-0 flex-col border-border-subtle border-r bg-card @max-[480px]/work-page:hidden',
         !isResizing && 'transition-[width] duration-200',
       )}
     >

@@ -65,7 +65,7 @@ function RailToggle({ page, isDisabled }: { page: WorkPageController; isDisabled
       aria-pressed={isOpen}
       disabled={isDisabled}
       testid="sidebar-panel-toggle"
-      className="text-muted-foreground"
+      className="work-rail-toggle text-muted-foreground"
       onClick={() => page.isRailOpen.set(!isOpen)}
     >
       <PanelLeft aria-hidden />
