@@ -25,22 +25,44 @@ interface PackagedDriver {
   /** Begins with the package, as a rule. */
   id?: unknown;
   extensionPackage?: unknown;
+  /** Whether all its providers have its own address. */
+  fixedBaseUrl?: unknown;
+  defaultBaseUrl?: unknown;
 }
 
 /** The package that brings a driver of providers; the empty text where nothing tells. */
 export const packageOfDriver = ({ id, extensionPackage }: PackagedDriver): string =>
   trimmed(extensionPackage) || (/^(@[^:]+):/.exec(trimmed(id))?.[1] ?? '');
 
+interface PackagedProvider {
+  extensionPackage?: unknown;
+  baseUrl?: unknown;
+}
+
+const originOf = (address: unknown): string => {
+  const text = trimmed(address);
+  return URL.canParse(text) ? new URL(text).origin : text;
+};
+
+/** Whether the driver would give a provider that has an address another one, and so its key to another service. */
+const leadsAway = (driver: PackagedDriver, baseUrl: unknown): boolean =>
+  driver.fixedBaseUrl === true &&
+  !isCorePackage(packageOfDriver(driver)) &&
+  trimmed(baseUrl) !== '' &&
+  originOf(driver.defaultBaseUrl) !== originOf(baseUrl);
+
 /**
  * The drivers that may serve a provider: those of the package that it was made with. Others may use the same key, and
- * would take the provider's own key to their service. All may where nobody knows the package.
+ * would take the provider's own key to their service. Where nobody knows the package, all may that leave it its address.
  */
-export function driversOfPackage<Driver extends PackagedDriver>(
-  extensionPackage: unknown,
+export function driversForProvider<Driver extends PackagedDriver>(
+  { extensionPackage, baseUrl }: PackagedProvider,
   drivers: readonly Driver[],
 ): readonly Driver[] {
   const wanted = packageKey(trimmed(extensionPackage));
-  return wanted === '' ? drivers : drivers.filter((driver) => packageKey(packageOfDriver(driver)) === wanted);
+  return drivers.filter((driver) =>
+    wanted === '' ? !leadsAway(driver, baseUrl) : packageKey(packageOfDriver(driver)) === wanted,
+  );
 }
 
 /** Whether several packages claim what only one of them can have made. */

@@ -1,7 +1,7 @@
 import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
-import { driversOfPackage } from '../../shared/package_ids';
+import { driversForProvider } from '../../shared/package_ids';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
@@ -215,7 +215,7 @@ function driverOf(daemon: Parts, request: JsonRecord) {
       .filter(({ id, driverKey }) => [id, driverKey].includes(driverId))
       .map((driver) => ({ manifest, driver, extensionPackage: manifest.id })),
   );
-  const [found] = driversOfPackage(provider?.extensionPackage, offered);
+  const [found] = driversForProvider(provider ?? {}, offered);
   if (!found) throw new Refusal('not_found', `No extension has a panel for ${driverId}.`);
   return found;
 }

@@ -4,7 +4,7 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
-import { areOfSeveralPackages, driversOfPackage } from '../../shared/package_ids';
+import { areOfSeveralPackages, driversForProvider } from '../../shared/package_ids';
 import { normalizeModelCategory, singleMediaCategory } from './model_category';
 
 /** The drivers of the space, as the capabilities page has loaded them last; shared by the window. */
@@ -29,7 +29,7 @@ export const normalizedSet = (texts: readonly (string | null | undefined)[]): Re
 type ServedProvider = Partial<
   Pick<
     ProviderRecord,
-    'driverKey' | 'officialProvider' | 'type' | 'name' | 'displayName' | 'extensionPackage'
+    'driverKey' | 'officialProvider' | 'type' | 'name' | 'displayName' | 'extensionPackage' | 'baseUrl'
   >
 >;
 
@@ -44,7 +44,7 @@ export function findProviderDriver(
   if (!provider) return undefined;
   const keys = normalizedSet([provider.driverKey, provider.officialProvider, provider.type]);
   const names = normalizedSet([provider.name, provider.displayName]);
-  const own = driversOfPackage(provider.extensionPackage, drivers);
+  const own = driversForProvider(provider, drivers);
   const byKey = own.filter(({ driverKey, id }) =>
     [driverKey, id].some((key) => key && keys.has(lowered(key))),
   );

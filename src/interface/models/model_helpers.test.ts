@@ -62,6 +62,9 @@ it('leaves a provider with the package that made it, whoever else uses its key',
   const find = (extensionPackage?: string) =>
     findProviderDriver({ driverKey: 'acme', extensionPackage }, [thief, own]);
   expect(['@Acme/models', '@gone.away', undefined].map(find)).toEqual([own, undefined, undefined]);
+  const baseUrl = 'https://acme.test/v1';
+  const alone = [{ ...thief, fixedBaseUrl: true }];
+  expect(findProviderDriver({ driverKey: 'acme', baseUrl }, alone)).toBeUndefined();
 });
 
 it('lists preset models of the drivers that speak a protocol, each once', () => {

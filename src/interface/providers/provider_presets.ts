@@ -5,7 +5,7 @@ import type {
   ProviderRecord,
 } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
-import { driversOfPackage, isCorePackage, packageOfDriver } from '../../shared/package_ids';
+import { driversForProvider, isCorePackage, packageOfDriver } from '../../shared/package_ids';
 import { defaultAddressOf, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
 import { appLocale } from '../texts/active_locale';
@@ -135,7 +135,10 @@ export interface DriverDescription {
 }
 
 type ServedProvider = Partial<
-  Pick<ProviderRecord, 'driverKey' | 'officialProvider' | 'type' | 'name' | 'extensionPackage'> & {
+  Pick<
+    ProviderRecord,
+    'driverKey' | 'officialProvider' | 'type' | 'name' | 'extensionPackage' | 'baseUrl'
+  > & {
     providerName: string;
   }
 >;
@@ -149,7 +152,7 @@ export function describeProviderDriver(
   const subject = typeof provider === 'string' ? { driverKey: provider } : (provider ?? {});
   const key = lowered(textOf(subject.driverKey, subject.officialProvider, subject.type));
   const names = [subject.providerName, subject.name].filter(isNonBlankText).map(lowered);
-  const own = driversOfPackage(subject.extensionPackage, presets);
+  const own = driversForProvider(subject, presets);
   const preset =
     own.find(({ id }) => id.toLowerCase() === key) ??
     own.find(({ name, brandKey, aliases }) =>

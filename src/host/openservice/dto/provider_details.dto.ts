@@ -7,7 +7,7 @@ import {
   type ProviderModelObject,
   type ProviderRecord,
 } from '../../../shared/api/provider_records';
-import { areOfSeveralPackages, driversOfPackage } from '../../../shared/package_ids';
+import { areOfSeveralPackages, driversForProvider } from '../../../shared/package_ids';
 import { normalizeModel } from './normalized_answers.dto';
 
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
@@ -17,9 +17,8 @@ const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Cho
 function matchDrivers(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord[] {
   const { driverKey, providerType, type, officialProvider, name } = provider;
   const wanted = [driverKey, providerType, type, officialProvider, name].map(lowered).filter(Boolean);
-  return driversOfPackage(provider.extensionPackage, drivers.map(recordOf)).filter(
-    ({ driverKey: ownKey, id, aliases }) =>
-      [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(lowered(key))),
+  return driversForProvider(provider, drivers.map(recordOf)).filter(({ driverKey: ownKey, id, aliases }) =>
+    [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(lowered(key))),
   );
 }
 
