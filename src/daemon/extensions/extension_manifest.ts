@@ -3,6 +3,7 @@ import { isAbsolute, join, resolve } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import { isRecord, type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
+import { packageKey } from '../../shared/package_ids';
 import { Refusal } from '../common/refusal';
 
 /** What an extension says of itself; members that only clients read are carried along. */
@@ -37,10 +38,14 @@ export function driversOf(manifest: ExtensionManifest): ProviderDriverSpec[] {
   return recordsOf(manifest.providerDrivers).map((driver) => ({ ...driver, extensionPackage: manifest.id }));
 }
 
+/** One with an id in another package's name would be given what is meant for that one. */
 export function renderersOf(manifest: ExtensionManifest): RendererSpec[] {
-  return recordsOf(manifest.renderers).flatMap((renderer) =>
-    typeof renderer.id === 'string' ? [{ ...renderer, id: renderer.id, pluginId: manifest.id }] : [],
-  );
+  return recordsOf(manifest.renderers).flatMap((renderer) => {
+    const { id } = renderer;
+    if (typeof id !== 'string') return [];
+    const [owner = ''] = id.startsWith('@') ? id.split(':') : [manifest.id];
+    return packageKey(owner) === packageKey(manifest.id) ? [{ ...renderer, id, pluginId: manifest.id }] : [];
+  });
 }
 
 /** Each tool bears the id of its package. An extension has nothing to do with those of others, whatever it lists. */

@@ -10,9 +10,9 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-async function install(store: ExtensionStore, id: string): Promise<string> {
+async function install(store: ExtensionStore, id: string, more = {}): Promise<string> {
   const source = mkdtempSync(join(folder, 'source-'));
-  writeFileSync(join(source, 'manifest.json'), JSON.stringify({ id, version: '1' }));
+  writeFileSync(join(source, 'manifest.json'), JSON.stringify({ id, version: '1', ...more }));
   const { id: installed } = await store.install(store.preview(source).previewId);
   return installed;
 }
@@ -30,4 +30,12 @@ it('throws out what has passed for the daemon’s own', () => {
   mkdirSync(join(folder, 'extensions'));
   writeFileSync(join(folder, 'extensions.json'), JSON.stringify([impostor]));
   expect(new ExtensionStore(folder).list()).toEqual([]);
+});
+
+it('takes renderers of a package only under its own name', async () => {
+  const store = new ExtensionStore(folder);
+  const renderers = ['view', '@a.b:text', '@other.one:view', '@tessarin.core:text'].map((id) => ({ id }));
+  await install(store, '@a.b', { renderers });
+  const own = store.renderers().filter(({ pluginId }) => pluginId === '@a.b');
+  expect(own.map(({ id }) => id)).toEqual(['view', '@a.b:text']);
 });
