@@ -126,6 +126,8 @@ function proposeWriting(
 ): Proposal {
   const asked = teamOf(daemon, session);
   const place = findPlace(asked.assetFolder, name);
+  if (lstatSync(place, { throwIfNoEntry: false })?.isDirectory())
+    throw new Refusal('failed_precondition', { zh: `${name} 是文件夹。`, en: `${name} is a folder.` });
   // Taken first: what is read after it may be newer, and then the file counts as changed.
   const seen = versionOf(place);
   const { verb, content, before } = makeWriting(asked, seen === null);

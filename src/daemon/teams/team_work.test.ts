@@ -151,6 +151,7 @@ test.each([
   ['file_list {"path":".."}', 'The path leads out of the folder.'],
   ['file_read {"path":"notes/ben.md"}', 'By Ben'],
   ['file_read {"path":"cleo.md/x"}', /cleo\.md\/x/],
+  ['file_write {"path":"notes","content":"x"}', 'notes is a folder.'],
   ['file_write {"path":".git/hooks/pre-commit","content":"rm"}', /The folder of git itself/],
   ['file_patch {"path":"cleo.md","old_text":"New","new_text":""}', /old_text is not in cleo\.md/],
 ])('answers a member’s %s', async (text, result) => {

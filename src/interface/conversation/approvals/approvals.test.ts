@@ -139,7 +139,7 @@ const rows = [
 it.each([
   [{ rows }, ['@@ -3,1 +3,1 @@', '#: sh', 'sh'], [], ''],
   [{ changedEndings: 2 }, undefined, ['Only the line break changes in 2 lines.'], '{\n  "path": "a.sh"\n}'],
-  [{}, undefined, ['The text stays as it is.'], '{\n  "path": "a.sh"\n}'],
+  [{}, undefined, ['No line changes.'], '{\n  "path": "a.sh"\n}'],
   [
     { rows, omittedLines: 1 },
     ['@@ -3,1 +3,1 @@', '#: sh', 'sh'],

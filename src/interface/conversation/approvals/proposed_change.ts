@@ -86,6 +86,6 @@ function remarksOn({ rows, omittedLines, changedEndings, replacedBytes }: FileCh
     });
   }
   if (rows.length === 0 && remarks.length === 0)
-    remarks.push({ zh: '内容不变。', en: 'The text stays as it is.' });
+    remarks.push({ zh: '没有任何行更改。', en: 'No line changes.' });
   return remarks;
 }
