@@ -12,10 +12,14 @@ export function cutLines(text: string, firstLine: number): string {
     return room < 0 && index > 0;
   });
   const fitting = tooMuch < 0 ? rest : rest.slice(0, tooMuch);
-  // A single line may be too long, too.
-  const shown = fitting.join('\n').slice(0, MOST_CHARACTERS);
-  if (tooMuch < 0) return shown;
-  return `${shown}\n[${lines.length} lines; go on with firstLine ${start + tooMuch + 1}]`;
+  const shown = fitting.join('\n');
+  const notes = [
+    // A single line may be too long, too.
+    shown.length > MOST_CHARACTERS &&
+      `only the beginning of line ${start + 1}, which has ${shown.length} characters`,
+    tooMuch > 0 && `${lines.length} lines; go on with firstLine ${start + tooMuch + 1}`,
+  ].filter(Boolean);
+  return shown.slice(0, MOST_CHARACTERS) + notes.map((note) => `\n[${note}]`).join('');
 }
 
 /** What a member has answered, for the lead's model. */

@@ -163,7 +163,9 @@ test.each([
 test('gives a member no more of a file than it can take in, however long its lines are', async () => {
   writeFileSync(join(folder, 'long.txt'), `${'x'.repeat(100_000)}\nThe end`);
   await tell(2, 'file_read {"path":"long.txt"}');
-  const content = expect.stringMatching(/^Well\.x{16000}\n\[2 lines; go on with firstLine 2\]$/);
+  const content = expect.stringMatching(
+    /^Well\.x{16000}\n\[only the beginning of line 1.*\]\n\[2 lines; go on with firstLine 2\]$/,
+  );
   await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
 });
 
