@@ -44,6 +44,8 @@ export interface PagePort {
   runScript(source: string): Promise<unknown>;
   /** Draws the whole page anew. */
   repaint(): void;
+  /** Ends what the page runs just now, such as a loop without an end, which lets nothing else in. */
+  stopScripts(): void;
   getZoom(): number;
   setZoom(factor: number): void;
   areDeveloperToolsOpen(): boolean;

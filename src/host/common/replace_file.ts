@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { copyFile, mkdir, open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { move, moveSync } from '../../platform/move';
@@ -65,5 +65,20 @@ export async function replaceByCopy(
     onReplaced();
   } finally {
     await rm(temporary, { force: true });
+  }
+}
+
+/** Gives the file a second name, under which its content stays when another file takes the first one. */
+export function replaceByLinkSync(source: string, target: string): void {
+  const temporary = nameBeside(target);
+  try {
+    try {
+      linkSync(source, temporary);
+    } catch {
+      copyFileSync(source, temporary); // Not every file system knows second names.
+    }
+    moveSync(temporary, target);
+  } finally {
+    rmSync(temporary, { force: true });
   }
 }

@@ -4,9 +4,11 @@ import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
+import { UpdateWatch } from '../bizservice/app_update/update_watch';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
+import { judgeFailedDaemon } from '../bizservice/daemon/startup_error';
 import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
 import { ProcessSampler } from '../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
@@ -19,12 +21,15 @@ import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
-import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
+import { removeDamagedCopy, resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
+import { readBundledBuildMeta } from '../call/install/build_meta';
 import {
   isRuntimeRendererUrl,
   resolveActiveDistIndexPath,
+  resolveActiveRuntimeRenderer,
   resolveBundledDistIndexPath,
 } from '../call/install/runtime_renderer';
+import { UpdateTrial } from '../call/install/update_trial';
 import { PerfHistoryStore } from '../call/perf_history/perf_history_store';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
@@ -95,10 +100,16 @@ export function runHost(platform: Platform, options: HostOptions): void {
     host: state,
     dataDir,
     profileDir,
-    prepareData: options.prepareData,
+    async prepareData() {
+      updateWatch.beforeDaemonStart();
+      await options.prepareData();
+    },
     resolveExecutable: () => resolveDaemonExecutable(app),
+    replaceFailedDaemon: async (reason) =>
+      updateWatch.replaceFailedDaemon(judgeFailedDaemon(reason)) || removeDamagedCopy(dataDir),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
     onStarted({ daemonUrl }) {
+      updateWatch.onDaemonStarted();
       // No page of the web has any business there.
       views.protectPort(Number(new URL(daemonUrl).port));
       void spaceMenu.refreshApplicationMenuSpaces();
@@ -121,19 +132,44 @@ export function runHost(platform: Platform, options: HostOptions): void {
     getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
     router,
     relaySync: new RelayBrokerSync((endpoint) => browserServices.relayBroker.reload(endpoint)),
+    onStatus(connectionState) {
+      if (connectionState === 'connected') updateWatch.onDaemonAnswered();
+      else if (connectionState === 'error') updateWatch.onDaemonLost();
+    },
   });
   const spaceMenu = new SpaceMenuService(windowAdapter, () => ownedDaemon.endpoint);
 
   const unsavedWork = new UnsavedWork();
   const listWindows = () => [...state.windowBindings.values()];
 
-  const resolveActiveIndexPath = () => resolveActiveDistIndexPath(app, dataDir);
-  const loader = new InterfaceLoader({ environment: process.env, resolveActiveIndexPath });
+  const trial = new UpdateTrial(dataDir);
+  const updateWatch = new UpdateWatch({
+    trial,
+    unsavedWork,
+    listWindows,
+    readBuild: () => readBundledBuildMeta(app),
+    usesInstalledInterface: () =>
+      resolveActiveRuntimeRenderer(dataDir, readBundledBuildMeta(app)) !== undefined,
+    reloadWindows: (outdated) => loader.reloadAllWindowsToActiveBundle(outdated),
+    isDaemonRunning: () => ownedDaemon.endpoint !== undefined,
+    restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
+    onGone: (version, hasFailed) => updates.forgetVersion(version, hasFailed),
+  });
+  const resolveActiveIndexPath = () => {
+    updateWatch.checkInterface();
+    return resolveActiveDistIndexPath(app, dataDir);
+  };
+  const loader = new InterfaceLoader({
+    environment: process.env,
+    resolveActiveIndexPath,
+    followLoad: (window, load) => updateWatch.followLoad(window, load),
+  });
   const updates = new AppUpdateService({
     app,
     windows,
     storage: userPrefsStorage,
     dataDir,
+    trial,
     showItemInFolder: (path) => desktop.showItemInFolder(path),
     restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
     mayLeaveWindows: (isRestart) => unsavedWork[isRestart ? 'mayClose' : 'mayReload'](listWindows()),
@@ -183,6 +219,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
   });
   const shutdown = new HostShutdown({
     state,
+    endUpdateWatch: () => updateWatch.end(),
     disposeVoice: () => voiceBizService.dispose(),
     disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
     endStreams,
@@ -288,6 +325,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     }
     shutdown.addCleanUp(() => browserServices.control.stop());
     decorateDock();
+    updateWatch.start();
     await mainWindows.ensureSingleDesktopWindow();
     if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
     // A long one takes seconds, which the window would have to wait.

@@ -20,6 +20,7 @@ function setUp(options: Partial<HostShutdownOptions> = {}) {
   for (const id of [1, 2]) state.windowBindings.set(id, createTestBinding({ connection }));
   const shutdown = new HostShutdown({
     state,
+    endUpdateWatch: () => log.push('watch'),
     disposeVoice: async () => void log.push('voice'),
     disposeBatcher: ({ isClosing }) => log.push(`batcher, closing ${isClosing}`),
     endStreams: (_binding, reason) => log.push(reason),
@@ -38,6 +39,7 @@ it('ends everything in order, once, however often it is asked', async () => {
   await Promise.all([shutdown.handleAppShutdown(), shutdown.handleAppShutdown()]);
   const windowEnd = ['batcher, closing true', 'Application quitting'];
   expect(log).toEqual([
+    'watch',
     'voice',
     ...windowEnd,
     ...windowEnd,

@@ -7,6 +7,8 @@ const CLEAN_UP_TIMEOUT_MS = 1500;
 
 export interface HostShutdownOptions {
   state: HostState;
+  /** First of all: whatever fails from now on is no update's fault. */
+  endUpdateWatch(): void;
   disposeVoice(): Promise<void>;
   disposeBatcher(binding: WindowBinding): void;
   endStreams(binding: WindowBinding, reason: string): void;
@@ -42,10 +44,20 @@ export class HostShutdown {
   }
 
   async handleAppShutdown(): Promise<void> {
-    const { state, disposeBatcher, endStreams, stopOwnedDaemon, flushLog, flushLogSync, exit } = this.options;
+    const {
+      state,
+      endUpdateWatch,
+      disposeBatcher,
+      endStreams,
+      stopOwnedDaemon,
+      flushLog,
+      flushLogSync,
+      exit,
+    } = this.options;
     if (state.isAppShuttingDown) return;
     state.isAppShuttingDown = true;
     state.isAppQuitting = true;
+    endUpdateWatch();
 
     const voiceEnd = this.options
       .disposeVoice()

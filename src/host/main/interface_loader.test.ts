@@ -30,7 +30,11 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks());
 
 const loaderFor = (environment: NodeJS.ProcessEnv, path = index) =>
-  new InterfaceLoader({ environment, resolveActiveIndexPath: () => path });
+  new InterfaceLoader({
+    environment,
+    resolveActiveIndexPath: () => path,
+    followLoad: (_window, load) => load(),
+  });
 
 // The server answers 404 for everything, which still shows that it is there.
 it.each<[name: string, environment: () => NodeJS.ProcessEnv, address: () => string]>([

@@ -11,6 +11,8 @@ interface InterfaceLoaderOptions {
   environment: NodeJS.ProcessEnv;
   /** The entry page of the installed interface bundle, else of the one shipped with the application. */
   resolveActiveIndexPath(): string;
+  /** Runs a load of the built interface into the window. */
+  followLoad(window: WindowPort, load: () => Promise<void>): Promise<void>;
 }
 
 /** Loads the interface into windows: from a development server when one is asked for, else as built. */
@@ -75,7 +77,9 @@ export class InterfaceLoader {
       await window.page.loadUrl(buildStartupErrorPageUrl('interface', message));
       return;
     }
-    await window.page.loadFile(path, spaceId ? { query: { spaceId } } : undefined);
+    await this.options.followLoad(window, () =>
+      window.page.loadFile(path, spaceId ? { query: { spaceId } } : undefined),
+    );
     console.log(`[desktop-app] Successfully loaded: ${path}`);
   }
 
@@ -88,11 +92,13 @@ export class InterfaceLoader {
         window.page.reload();
         continue;
       }
-      window.page
-        .loadFile(this.options.resolveActiveIndexPath(), {
-          query: Object.fromEntries(address?.searchParams ?? []),
-          fragment: address?.hash.slice(1) ?? '',
-        })
+      const path = this.options.resolveActiveIndexPath();
+      const place = {
+        query: Object.fromEntries(address?.searchParams ?? []),
+        fragment: address?.hash.slice(1) ?? '',
+      };
+      this.options
+        .followLoad(window, () => window.page.loadFile(path, place))
         .catch((error: unknown) =>
           console.error('[desktop-app] Failed to hot-reload active renderer bundle:', error),
         );

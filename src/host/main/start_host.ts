@@ -35,7 +35,7 @@ export async function startHost(app: AppPort, options: StartOptions): Promise<vo
       dataDir,
       commandLine: options.commandLine,
       isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
-      daemon: resolveDaemonExecutable(app),
+      resolveDaemon: () => resolveDaemonExecutable(app),
     });
     if (app.requestSingleInstanceLock()) {
       const { runHost } = await import('./host_application');

@@ -18,6 +18,8 @@ export function ScreenFailure({ routeId, message, onBack }: ScreenFailureProps) 
   return (
     <div
       role="alert"
+      // The host looks for it when it judges a new interface.
+      data-screen-failure
       className="m-auto flex max-w-dialog flex-col items-center gap-item-gap p-layout-pad text-center"
     >
       <CircleAlert aria-hidden strokeWidth={1.5} className="size-icon-xl text-destructive-text" />

@@ -47,6 +47,7 @@ const STORED_VALUES = {
   'tessarin.panel.width.': 'cache',
   'tessarin.panel.collapsed.': 'cache',
   'tessarin.seenVersion': 'cache',
+  'tessarin.seenFailedVersion': 'cache',
   'kyt.debug': 'cache',
 
   'tessarin.reloaded-for.': 'window',

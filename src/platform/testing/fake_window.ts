@@ -56,6 +56,8 @@ export class FakePage implements PagePort {
     return undefined;
   }
 
+  stopScripts(): void {}
+
   repaint(): void {
     this.repaints += 1;
   }

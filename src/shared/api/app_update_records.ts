@@ -6,6 +6,8 @@ export interface AppUpdateClientInfo {
   arch: string;
   /** Names the package for this machine: platform and architecture. */
   packageKey: string;
+  /** A newer version that was installed and didn't start. */
+  failedVersion?: string;
 }
 
 export interface AppUpdatePrefs {

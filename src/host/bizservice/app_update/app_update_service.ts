@@ -21,8 +21,10 @@ import {
 } from '../../call/install/build_meta';
 import { digestFile } from '../../call/install/file_digest';
 import { resolveActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
+import type { UpdateTrial } from '../../call/install/update_trial';
 import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { pickClientVersion } from '../../common/client_version';
+import { isNewerVersion } from '../../common/semver';
 import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import { checkForDelta, type DeltaUpdate } from './delta_check';
@@ -39,6 +41,8 @@ interface AppUpdateServiceOptions {
   windows: Pick<WindowsPort, 'getAll'>;
   storage: UserPrefsStorage;
   dataDir: string;
+  /** What became of the updates that were installed. */
+  trial: UpdateTrial;
   environment?: NodeJS.ProcessEnv;
   showItemInFolder(path: string): void;
   restartDaemon(): Promise<boolean>;
@@ -68,18 +72,22 @@ export class AppUpdateService {
   }
 
   getClientInfo(): AppUpdateClientInfo {
-    const { app } = this.options;
-    const { version, source } = pickClientVersion(
+    const { app, trial } = this.options;
+    const { version: ownVersion, source } = pickClientVersion(
       readNearbyPackageVersion(app),
       app.version,
       app.runtimeVersion,
     );
+    const version = this.appliedVersion ?? this.readActiveRenderer()?.version ?? ownVersion;
+    const { lastFailedVersion } = trial;
     return {
-      version: this.appliedVersion ?? this.readActiveRenderer()?.version ?? version,
+      version,
       versionSource: source,
       platform: process.platform,
       arch: process.arch,
       packageKey: `${process.platform}-${process.arch}`,
+      failedVersion:
+        lastFailedVersion && isNewerVersion(lastFailedVersion, version) ? lastFailedVersion : undefined,
     };
   }
 
@@ -100,7 +108,8 @@ export class AppUpdateService {
   async check(): Promise<AppUpdateCheckResult> {
     const { channel, baseUrl } = this.getPrefs();
     const source = { baseUrl, channel, client: this.getClientInfo() };
-    const build = readBundledBuildMeta(this.options.app);
+    const { app, trial } = this.options;
+    const build = readBundledBuildMeta(app);
     const readLocalDigest = (type: ComponentType) => this.readLocalDigest(type);
     const finding = baseUrl ? await checkForDelta({ ...source, build, readLocalDigest }) : undefined;
     let result = finding?.result;
@@ -108,6 +117,10 @@ export class AppUpdateService {
     if (!result || (result.status === 'available' && !finding?.delta)) {
       const offer = await checkForClientUpdate(source);
       if (!result || offer.status === 'available') result = offer;
+    }
+    if (result.status === 'available' && result.remoteVersion && trial.hasFailed(result.remoteVersion)) {
+      const errorMessage = updateTexts().didNotStart(result.remoteVersion);
+      result = { ...result, status: 'error', artifact: null, errorMessage };
     }
     this.lastCheckResult = result;
     if (result.status === 'available' && result.remoteVersion) {
@@ -206,14 +219,26 @@ export class AppUpdateService {
   async deployStaged(): Promise<void> {
     const { staged } = this;
     if (!staged) return;
-    const { app, dataDir } = this.options;
+    const { app, dataDir, trial } = this.options;
     try {
-      await deployStagedDelta(staged, dataDir, readBundledBuildMeta(app));
+      await deployStagedDelta(staged, dataDir, readBundledBuildMeta(app), trial);
     } catch (error) {
       // Whatever is wrong with the files, they have to be fetched again.
       this.staged = undefined;
       throw error;
     }
+  }
+
+  /** A version that was installed has gone again, and the one before is back. */
+  forgetVersion(version: string, hasFailed: boolean): void {
+    if (this.appliedVersion === version) this.appliedVersion = undefined;
+    if (this.pending?.version === version) this.pending = undefined;
+    if (this.staged?.delta.version === version) this.staged = undefined;
+    this.lastCheckResult = undefined;
+    if (!hasFailed) return;
+    const error = updateTexts().didNotStart(version);
+    const result = { success: false, restarted: false, version, strategy: 'hot_reload', error } as const;
+    this.broadcast(pushesBridge.onAppUpdateApplied, result);
   }
 
   private announceApplied(result: AppUpdateApplyResult): void {

@@ -4,6 +4,7 @@ import type { BuildMeta } from '../../call/install/build_meta';
 import { writeDaemonMeta } from '../../call/install/daemon_meta';
 import { extractRendererTarGz } from '../../call/install/renderer_archive';
 import { resolveRuntimeRendererRoot, writeActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
+import type { TrialPart, UpdateTrial } from '../../call/install/update_trial';
 import { replaceByCopy } from '../../common/replace_file';
 import type { DeltaUpdate } from './delta_check';
 import type { ComponentType } from './delta_manifest';
@@ -21,6 +22,7 @@ export async function deployStagedDelta(
   { delta, folder }: StagedDelta,
   dataDir: string,
   build: BuildMeta,
+  trial: UpdateTrial,
 ): Promise<void> {
   const { version } = delta;
   const record = { version, baseAppVersion: build.appVersion, installedAt: new Date().toISOString() };
@@ -34,16 +36,30 @@ export async function deployStagedDelta(
 
   const dir = join(resolveRuntimeRendererRoot(dataDir), version);
   if (renderer) extractRendererTarGz(renderer.file, dir);
-  if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
-  if (daemon) {
-    const target = join(dataDir, 'bin', DAEMON_FILE_NAME);
-    // A copy without its record counts as a leftover, so both come at once.
-    const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
-    await replaceByCopy(daemon.file, target, { mode: 0o755, onReplaced: writeRecord });
-  }
-  // Last, so that a failure before it leaves the windows with the interface that they have.
-  if (renderer) {
-    const { mainProcessHash } = build;
-    writeActiveRuntimeRenderer(dataDir, { ...record, mainProcessHash, rendererSha256: renderer.sha256, dir });
+  const parts: TrialPart[] = [];
+  if (renderer) parts.push('renderer');
+  if (daemon) parts.push('daemon');
+  trial.begin(version, build, parts);
+  try {
+    if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
+    if (daemon) {
+      const target = join(dataDir, 'bin', DAEMON_FILE_NAME);
+      // A copy without its record counts as a leftover, so both come at once.
+      const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
+      await replaceByCopy(daemon.file, target, { mode: 0o755, onReplaced: writeRecord });
+    }
+    if (renderer) {
+      const { mainProcessHash } = build;
+      writeActiveRuntimeRenderer(dataDir, {
+        ...record,
+        mainProcessHash,
+        rendererSha256: renderer.sha256,
+        dir,
+      });
+    }
+    trial.complete();
+  } catch (error) {
+    trial.giveUp('unused');
+    throw error;
   }
 }

@@ -35,6 +35,8 @@ interface OwnedDaemonOptions {
   prepareData(): Promise<void>;
   /** Asked at every start, so a daemon that an update installed serves from the next one on. */
   resolveExecutable(): DaemonCommand;
+  /** Whether another daemon is there to start in place of the one that didn't. */
+  replaceFailedDaemon?(reason: string): Promise<boolean>;
   /** Ends the window's chat and assistant streams with this error. */
   failStreams(binding: WindowBinding, reason: string): void;
   /** A daemon listens there now. */
@@ -78,7 +80,7 @@ export class OwnedDaemon {
     }
     const { lastFailure } = this;
     if (lastFailure && performance.now() - lastFailure.at < FAILURE_REST_MS) throw lastFailure.error;
-    return this.shareStartup(this.spawnAndAwaitOwnedDaemon());
+    return this.shareStartup(this.startDaemon());
   }
 
   /** The user wants a daemon now: neither earlier failures nor the pause after them hold the next start back. */
@@ -121,6 +123,17 @@ export class OwnedDaemon {
       });
     this.startup = shared;
     return shared;
+  }
+
+  private async startDaemon(): Promise<DaemonEndpoint> {
+    try {
+      return await this.spawnAndAwaitOwnedDaemon();
+    } catch (error) {
+      const mayStartAnother = () => !this.child && !this.options.host.isAppQuitting;
+      if (!mayStartAnother() || !(await this.options.replaceFailedDaemon?.(messageOf(error)))) throw error;
+      if (!mayStartAnother()) throw error;
+      return this.spawnAndAwaitOwnedDaemon();
+    }
   }
 
   private async spawnAndAwaitOwnedDaemon(): Promise<DaemonEndpoint> {
@@ -216,7 +229,7 @@ export class OwnedDaemon {
     const start = this.shareStartup(
       wait(delay, undefined, { signal })
         .catch(() => {}) // The user doesn't want to wait.
-        .then(() => (this.restart ? this.getOrStartOwnedDaemon() : this.spawnAndAwaitOwnedDaemon())),
+        .then(() => (this.restart ? this.getOrStartOwnedDaemon() : this.startDaemon())),
     );
     try {
       const endpoint = await start;
@@ -257,6 +270,6 @@ export class OwnedDaemon {
       await connection.resetChannelsForRestart();
       connection.notifyStatusChanged();
     }
-    return this.spawnAndAwaitOwnedDaemon();
+    return this.startDaemon();
   }
 }

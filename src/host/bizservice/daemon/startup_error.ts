@@ -1,4 +1,5 @@
 import type { AppLocale } from '../../../shared/api/locale';
+import type { TrialEnd } from '../../call/install/update_trial';
 import { truncateDaemonLogTail } from '../../common/daemon_text_masking';
 import { daemonTexts } from '../../common/texts/daemon_texts';
 
@@ -110,6 +111,21 @@ export function classifyDaemonStartupError(
       : truncateDaemonLogTail(message, MESSAGE_TAIL_CHARS);
   const text = describe(failure, locale);
   return summary ? `${text}\n${daemonTexts(locale).details}${summary}` : text;
+}
+
+/** What a failed start says of an update that brought the daemon. */
+export function judgeFailedDaemon(rawMessage: string): TrialEnd {
+  switch (resolveStartupFailureMetadata(rawMessage).category) {
+    case 'DISK_FULL':
+    case 'FOLDER_NOT_WRITABLE':
+    case 'LOCK_CONFLICT':
+    case 'LOCK_ERROR':
+      return 'unused'; // Any daemon would have failed there.
+    case 'TIMEOUT':
+      return 'doubtful';
+    default:
+      return 'failed';
+  }
 }
 
 export function buildDaemonStartupFailureLog(

@@ -40,6 +40,11 @@ export class UnsavedWork {
     return lost.every(({ names, isInUse }) => names.length === 0 && !isInUse);
   }
 
+  /** Whether the page's own services are at work. */
+  async isAnswering(binding: WindowBinding): Promise<boolean> {
+    return (await this.askBriefly(binding)) !== undefined;
+  }
+
   /** Takes what a page says to a question. */
   readonly takeAnswer = (answer: unknown): void => {
     const record = recordOf(answer);
@@ -70,11 +75,14 @@ export class UnsavedWork {
 
   private async findLost(binding: WindowBinding): Promise<LostWork> {
     if (!isWindowUsable(binding)) return NOTHING;
-    const limit = wait(ANSWER_LIMIT_MS, undefined, { ref: false });
-    const answer = await Promise.race([this.ask(binding), limit]);
+    const answer = await this.askBriefly(binding);
     if (!answer) return SILENCE;
     const names = Array.isArray(answer.lost) ? answer.lost.filter((name) => typeof name === 'string') : [];
     return { names, isInUse: answer.isInUse === true };
+  }
+
+  private askBriefly(binding: WindowBinding): Promise<Record<string, unknown> | undefined> {
+    return Promise.race([this.ask(binding), wait(ANSWER_LIMIT_MS, undefined, { ref: false })]);
   }
 
   /** Without an answer when the page ends first. */

@@ -30,6 +30,7 @@ function createLink(getOrStartOwnedDaemon: () => Promise<DaemonEndpoint>) {
       adaptHubBrowserRelayEvent: () => undefined,
     }),
     relaySync: new RelayBrokerSync(reloadBroker),
+    onStatus() {},
   });
   return { link, reloadBroker };
 }

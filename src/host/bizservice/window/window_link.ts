@@ -1,4 +1,5 @@
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import type { DaemonConnectionState } from '../../../shared/api/daemon_status';
 import { createConnectRpcChannel } from '../../call/connect_rpc/connect_rpc_channel';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import { daemonTexts } from '../../common/texts/daemon_texts';
@@ -16,6 +17,7 @@ interface WindowLinkOptions {
   getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
   router: HubEventRouter;
   relaySync: RelayBrokerSync;
+  onStatus(state: DaemonConnectionState): void;
 }
 
 /** Gives each window its connection to the daemon, and tells the window what becomes of it. */
@@ -43,7 +45,8 @@ export class WindowLink {
   }
 
   private notifyStatus(binding: WindowBinding): void {
-    const { relaySync, dataDir } = this.options;
+    const { relaySync, dataDir, onStatus } = this.options;
+    onStatus(binding.connection.state);
     void relaySync.syncDaemonRelayOnConnected(binding.connection);
     pushToWindow(binding, pushesBridge.onDaemonStatusChanged, {
       ...binding.connection.statusPayload(),

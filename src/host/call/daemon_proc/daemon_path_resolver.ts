@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import { isNewerVersion } from '../../common/semver';
 import { buildOutputFolder, type InstalledApp, readBundledBuildMeta } from '../install/build_meta';
 import { readDaemonMeta, resolveDaemonMetaPath } from '../install/daemon_meta';
+import { digestFile } from '../install/file_digest';
 
 export interface DaemonCommand {
   command: string;
@@ -60,6 +61,16 @@ function probeInstalledCopy(app: InstalledApp, dataDir: string): string | undefi
     return undefined;
   }
   return isExecutable(executable) ? executable : undefined;
+}
+
+/** Removes the installed copy when it is no longer the file that was installed. Answers whether it has. */
+export async function removeDamagedCopy(dataDir: string): Promise<boolean> {
+  const executable = resolve(dataDir, 'bin', DAEMON_FILE_NAME);
+  const { sha256 } = readDaemonMeta(dataDir) ?? {};
+  if (!sha256 || (await digestFile(executable)) === sha256) return false;
+  removeQuietly(executable);
+  removeQuietly(resolveDaemonMetaPath(dataDir));
+  return true;
 }
 
 function fitsApplication(app: InstalledApp, dataDir: string): boolean {

@@ -48,7 +48,7 @@ async function prepare({ commandLine = [], environment = {}, existing = [], isPr
     dataDir: join(root, 'data'),
     commandLine: commandLine.map((argument) => argument.replace('ROOT', root)),
     isProduction,
-    daemon: { command: process.execPath, args: [join(root, 'daemon')] },
+    resolveDaemon: () => ({ command: process.execPath, args: [join(root, 'daemon')] }),
     environment,
   });
   await finish();

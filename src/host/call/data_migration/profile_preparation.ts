@@ -9,7 +9,8 @@ interface ProfilePreparation {
   dataDir: string;
   commandLine: readonly string[];
   isProduction: boolean;
-  daemon: DaemonCommand;
+  /** Asked at every attempt: one that fails may have been replaced by the next. */
+  resolveDaemon(): DaemonCommand;
   environment?: NodeJS.ProcessEnv;
 }
 
@@ -31,7 +32,7 @@ export async function prepareProfileDirectory(preparation: ProfilePreparation): 
   const sources = chooseMigrationSources(profile, folders, preparation.isProduction, environment);
   const migrate = () =>
     migrateReraviziVesktopData({
-      daemon: preparation.daemon,
+      daemon: preparation.resolveDaemon(),
       dataDir,
       userDataDir: profile.userDataDir,
       environment,

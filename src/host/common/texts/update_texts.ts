@@ -8,6 +8,7 @@ export const updateTexts = createHostTexts({
       `tessarin 已在后台准备好底层更新，重启后将升级至新版本 v${version}`,
     applied: (version: string | null) =>
       `tessarin 已在后台自动完成免重启热更，当前已升级至新版本 v${version}`,
+    didNotStart: (version: string) => `版本 ${version} 未能启动，不会再次安装。`,
     invalidOwnVersion: (version: string) => `本地客户端版本不是合法 semver：${version}`,
     noSource: '未配置更新源',
     invalidSource: '更新源地址不是合法的 http/https URL',
@@ -52,6 +53,7 @@ export const updateTexts = createHostTexts({
       `Version ${version} is ready. It starts with the next restart.`,
     applied: (version: string | null) =>
       `tessarin has updated itself to version ${version}, without a restart.`,
+    didNotStart: (version: string) => `Version ${version} didn’t start and won’t be installed again.`,
     invalidOwnVersion: (version: string) => `This application’s own version can’t be compared: ${version}`,
     noSource: 'No update server is set up',
     invalidSource: 'The update server’s address must begin with http or https',

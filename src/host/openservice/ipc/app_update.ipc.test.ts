@@ -17,6 +17,7 @@ import { FakeWindows } from '../../../platform/testing/fake_window';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
 import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
+import { UpdateTrial } from '../../call/install/update_trial';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { FileServer } from '../testing/file_server';
 import { createTestBinding, createTestGate } from '../testing/test_binding';
@@ -108,6 +109,7 @@ function startClient(changes = {}) {
     windows,
     storage: new UserPrefsStorage(dataDir, {}),
     dataDir,
+    trial: new UpdateTrial(dataDir),
     environment: { TESSARIN_UPDATE_BASE_URL: ` ${baseUrl}// ` },
     showItemInFolder: (path) => void calls.push(`show ${path}`),
     restartDaemon: async () => calls.push('restart daemon') > 0,

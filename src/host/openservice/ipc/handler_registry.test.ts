@@ -15,6 +15,7 @@ import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizs
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
+import { UpdateTrial } from '../../call/install/update_trial';
 import { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { createKeychainCipher } from '../../call/storage/keychain_cipher';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
@@ -60,6 +61,7 @@ function registerAll() {
     windows: new FakeWindows(),
     storage,
     dataDir: '/nowhere',
+    trial: new UpdateTrial('/nowhere'),
     showItemInFolder() {},
     restartDaemon: async () => true,
     reloadWindows() {},

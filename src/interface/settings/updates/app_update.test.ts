@@ -128,7 +128,12 @@ describe('updates', () => {
     expect(titles()).toEqual([]);
     for (const version of ['2.0', '2.0']) await tellOfNewVersion(storage, async () => ({ version }));
     await tellOfNewVersion(storage, refuse);
-    expect(titles()).toEqual(['tessarin 现已运行版本 2.0。']);
+    for (const _window of [1, 2])
+      await tellOfNewVersion(storage, async () => ({ version: '1.0', failedVersion: '2.0' }));
+    expect(titles()).toEqual([
+      'tessarin 现已运行版本 2.0。',
+      '版本 2.0 未能启动，tessarin 已恢复到版本 1.0。该更新不会再次安装。',
+    ]);
   });
 
   it.each<[Partial<AppUpdateCheckResult>, string]>([

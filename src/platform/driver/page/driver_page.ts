@@ -194,6 +194,16 @@ export class DriverPage implements PagePort {
     return result.value;
   }
 
+  stopScripts(): void {
+    this.order((session) =>
+      Promise.all([
+        session.send('Runtime.terminateExecution'),
+        // Where nothing runs, the next script is ended in its place.
+        session.send('Runtime.evaluate', { expression: '0' }),
+      ]),
+    );
+  }
+
   repaint(): void {
     // A set background makes the browser draw everything that lies on it.
     this.order((session) => this.setBackground(session));

@@ -1,0 +1,142 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FakeWindow } from '../../../platform/testing/fake_window';
+import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
+import { UpdateTrial } from '../../call/install/update_trial';
+import { replaceFileSync } from '../../common/replace_file';
+import { UpdateWatch } from './update_watch';
+
+const build = { appVersion: '1.0.0', electronBaseVersion: '22', mainProcessHash: 'host', rendererHash: '' };
+const FILES = ['runtime/renderer/active.json', `bin/${DAEMON_FILE_NAME}`, 'bin/reraviziv.meta.json'];
+
+let dataDir: string;
+
+const write = (files: string[], text: string) => {
+  for (const file of files) replaceFileSync(join(dataDir, file), text);
+};
+const read = () => [...new Set(FILES.map((file) => readFileSync(join(dataDir, file), 'utf8')))].join(' and ');
+
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), 'trial-'));
+  for (const folder of ['runtime/renderer', 'bin']) mkdirSync(join(dataDir, folder), { recursive: true });
+  write(FILES, 'former');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+/** A start of the application, which only ends in order when it is told to. */
+function start(appVersion = build.appVersion) {
+  const trial = new UpdateTrial(dataDir);
+  const watch = new UpdateWatch({
+    trial,
+    readBuild: () => ({ ...build, appVersion }),
+    unsavedWork: { isAnswering: async () => true, mayReload: async () => true },
+    listWindows: () => [],
+    usesInstalledInterface: () => true,
+    reloadWindows() {},
+    isDaemonRunning: () => false,
+    restartDaemon: async () => true,
+    onGone() {},
+  });
+  watch.start();
+  const install = (files = FILES) => {
+    trial.begin('2.0.0', build, ['renderer', 'daemon']);
+    write(files, 'new');
+    if (files === FILES) trial.complete();
+  };
+  const openWindow = () => void watch.followLoad(new FakeWindow(), () => new Promise(() => {}));
+  return { trial, watch, install, openWindow };
+}
+
+it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>([
+  [
+    'the power went while its files were put into place',
+    () => start().install(FILES.slice(0, 2)),
+    'former',
+    false,
+  ],
+  [
+    'the power went while its first window loaded',
+    () => {
+      start().install();
+      start().openWindow();
+    },
+    'former',
+    false,
+  ],
+  [
+    'that happened again when it was installed once more',
+    () => {
+      start().install();
+      start().openWindow();
+      start().install();
+      start().openWindow();
+    },
+    'former',
+    true,
+  ],
+  [
+    'the user logged off while its first window loaded',
+    () => {
+      start().install();
+      const { watch, openWindow } = start();
+      openWindow();
+      watch.end();
+    },
+    'new',
+    false,
+  ],
+  [
+    'the whole application was replaced',
+    () => {
+      start().install();
+      start('1.1.0');
+    },
+    'former',
+    false,
+  ],
+  [
+    'its daemon ended before it answered',
+    () => {
+      const { watch, install } = start();
+      install();
+      watch.onDaemonStarted();
+      watch.onDaemonLost();
+    },
+    'former',
+    true,
+  ],
+  [
+    'a full disk kept its daemon from starting',
+    () => {
+      const { watch, install } = start();
+      install();
+      watch.replaceFailedDaemon('unused');
+    },
+    'new',
+    false,
+  ],
+])('an update of which %s', (_what, happens, serves, hasFailed) => {
+  happens();
+  const { trial } = start();
+  expect([read(), trial.hasFailed('2.0.0')]).toEqual([serves, hasFailed]);
+});
+
+it('one that has worked stays, and nothing is kept of the version before', () => {
+  const { trial, watch, install } = start();
+  install();
+  watch.onDaemonStarted();
+  watch.onDaemonAnswered();
+  trial.prove('renderer');
+  watch.onDaemonLost();
+  start();
+  expect([
+    read(),
+    readdirSync(join(dataDir, 'runtime/renderer')).length + readdirSync(join(dataDir, 'bin')).length,
+  ]).toEqual(['new', FILES.length]);
+});
