@@ -90,6 +90,13 @@ it('takes from the store only what the extension’s own key has signed', async 
   expect(await service.installFromWebStore(signedId)).toMatchObject({ storageId: signedId, version: '1' });
 });
 
+it('clears away what an application that ended had only half installed', async () => {
+  const unfinished = join(root, `.staging-${STORE_ID}`);
+  mkdirSync(unfinished, { recursive: true });
+  new BrowserExtensionService({ dataDir: join(folder, 'data'), directSession: direct.extensions });
+  await expect.poll(() => existsSync(unfinished)).toBe(false);
+});
+
 it('installs a folder into every session, replaces it and removes it', async () => {
   await service.syncSession(proxied.extensions);
   const source = writeExtension('source', { name: 'Notes', version: '1', key: 'AQID' }, 'inner');

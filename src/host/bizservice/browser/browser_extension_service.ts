@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { cp, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { move } from '../../../platform/move';
@@ -33,6 +33,9 @@ interface BrowserExtensionServiceOptions {
   download?(url: string): Promise<Uint8Array>;
 }
 
+/** What is not whole yet is no extension. */
+const STAGING = '.staging-';
+
 interface InstalledFolder {
   storageId: string;
   path: string;
@@ -50,11 +53,20 @@ export class BrowserExtensionService {
   private readonly root: string;
   private readonly sessions: Set<ViewExtensionsPort>;
   /** Changes run one after another: two of the same extension would share their folders. */
-  private lastChange: Promise<unknown> = Promise.resolve();
+  private lastChange: Promise<unknown>;
 
   constructor(private readonly options: BrowserExtensionServiceOptions) {
     this.root = join(options.dataDir, 'browser', 'extensions');
     this.sessions = new Set([options.directSession]);
+    this.lastChange = this.removeUnfinished().catch((error) => warn(logTexts.notRemoved, error));
+  }
+
+  /** A large extension takes a while, and the application may end meanwhile. */
+  private async removeUnfinished(): Promise<void> {
+    const names = await readdir(this.root).catch(() => []);
+    for (const name of names.filter((name) => name.startsWith(STAGING))) {
+      await rm(join(this.root, name), { recursive: true, force: true });
+    }
   }
 
   async list(): Promise<InAppBrowserExtension[]> {
@@ -153,7 +165,7 @@ export class BrowserExtensionService {
   private async placeInStore(source: string, storageId: string): Promise<string> {
     const target = join(this.root, storageId);
     if (resolve(source) === target) return target;
-    const staging = join(this.root, `.staging-${storageId}-${process.pid}`);
+    const staging = join(this.root, STAGING + storageId);
     await mkdir(this.root, { recursive: true });
     await rm(staging, { recursive: true, force: true });
     await cp(source, staging, { recursive: true });
