@@ -8,7 +8,13 @@ import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
 import type { ProviderStore } from '../providers/provider_store';
-import type { NewMessage, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
+import {
+  type NewMessage,
+  type SessionHistory,
+  type SessionRecord,
+  type StoredMessage,
+  textOfParts,
+} from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
@@ -435,11 +441,10 @@ export class ChatService {
   }
 
   private describeAnswer(turn: Turn, status: StoredMessage['status']): Omit<StoredMessage, 'id' | 'seq'> {
-    const texts = turn.parts.map((part) => (part.type === 'text' ? part.text : ''));
     return {
       turnId: turn.id,
       role: 'assistant',
-      content: texts.join(''),
+      content: textOfParts(turn.parts),
       status,
       createdAtUnixMs: Date.now(),
       orderedParts: turn.parts.map((part) =>

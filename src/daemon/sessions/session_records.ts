@@ -43,6 +43,10 @@ export type OrderedPart =
     }
   | { type: 'status'; status: 'stopped' | 'error'; text: string; errorCode?: string };
 
+/** What is said there, without thoughts and calls. */
+export const textOfParts = (parts: readonly OrderedPart[]): string =>
+  parts.map((part) => (part.type === 'text' ? part.text : '')).join('');
+
 /** A stored message in the form that history reads answer. */
 export interface StoredMessage {
   id: string;
