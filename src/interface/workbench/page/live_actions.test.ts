@@ -74,6 +74,20 @@ it('names whoever waits for the user in a session that no screen shows, until th
   expect(shown()).toEqual([undefined, []]);
 });
 
+it('names whoever has asked with a card, after the end of the turn until the user has answered', async () => {
+  const { actions, hear, shown } = open();
+  await actions.readWaiting();
+  hear('job', 'tool_executing', { toolName: '@tessarin.core:ask' });
+  hear('job', 'tool_result');
+  hear('job', 'turn_completed');
+  await vi.waitFor(() =>
+    expect(shown()).toEqual([{ memberName: 'Moe', verbPhrase: '等待你的回答' }, [['job', 'press']]]),
+  );
+  hear('job', 'turn_started');
+  hear('job', 'turn_completed');
+  expect(shown()).toEqual([undefined, []]);
+});
+
 it('knows of what has waited since before the window was there', async () => {
   const { actions, shown } = open(['job', 'of-the-assistant']);
   await actions.readWaiting();

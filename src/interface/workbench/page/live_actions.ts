@@ -10,6 +10,7 @@ import {
 } from '../../../shared/api/sessions/types';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
+import { isAskToolName } from '../../messages/tools/inline_ask';
 import { createReadRepeats } from '../../stores/read_repeats';
 import { keepSameEntries } from '../../stores/share_unchanged';
 import type { SessionLists } from '../../team_store/session_lists';
@@ -24,6 +25,8 @@ interface Activity {
   memberId: string;
   verbPhrase: string;
   isWaiting: boolean;
+  /** A card of this turn asks something: after its end somebody waits for the answer. */
+  hasAsked?: boolean;
 }
 
 interface Surroundings {
@@ -118,6 +121,7 @@ export function createLiveActions(surroundings: Surroundings) {
   }
 
   const waitingPhrase = () => inLocale({ zh: '等待你的审批', en: 'waiting for your approval' });
+  const answerPhrase = () => inLocale({ zh: '等待你的回答', en: 'waiting for your answer' });
 
   // The page listens to the groups as long as it is there.
   const repeats = createReadRepeats(catalogue.teams, readWaiting);
@@ -155,21 +159,21 @@ export function createLiveActions(surroundings: Surroundings) {
       const seat = seatOf(sessionId);
       const isOthers = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seat;
       if (!sessionId || isOthers) return;
-      const isEnd =
-        type === 'completed' ||
-        type === 'error' ||
-        type === 'cancelled' ||
-        (type === 'event' && endsTurn(envelope.event));
-      if (isEnd) {
-        if (!bySession.has(sessionId)) return;
-        endWhere((id) => id === sessionId);
+      const kind = type === 'event' ? kindOfEvent(envelope.event) : undefined;
+      const current = bySession.get(sessionId);
+      const isDone = type === 'completed' || kind === 'turn_completed';
+      const isBrokenOff = type === 'error' || type === 'cancelled';
+      if (isDone || isBrokenOff || (type === 'event' && endsTurn(envelope.event))) {
+        if (!current) return;
+        if (isDone && current.hasAsked)
+          begin(sessionId, { ...current, verbPhrase: answerPhrase(), isWaiting: true });
+        else endWhere((id) => id === sessionId);
         if (seat) onWork(seat.teamId);
         return;
       }
       if (type !== 'event') return;
       const { event } = envelope;
-      const kind = kindOfEvent(event);
-      const current = bySession.get(sessionId);
+      const isHeard = kind === 'turn_started' || kind === 'turn_steered';
       const isDecided = current?.isWaiting && kind === 'tool_result';
       const act = (verbPhrase: string, isWaiting = false) =>
         begin(sessionId, {
@@ -177,10 +181,11 @@ export function createLiveActions(surroundings: Surroundings) {
           memberId: event.memberId ?? '',
           verbPhrase,
           isWaiting,
+          hasAsked: !isHeard && (current?.hasAsked || isAskToolName(event.toolName ?? '')),
         });
       if (kind === 'turn_suspended_for_approval') act(waitingPhrase(), true);
       else if (kind === 'tool_executing') act(toolVerbPhrase(event.toolName ?? ''));
-      else if (isDecided || ((kind === 'turn_started' || isChunk(event)) && !current)) {
+      else if (isDecided || (isHeard && current?.hasAsked) || ((isHeard || isChunk(event)) && !current)) {
         act(inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
       if (kind === 'turn_started' && seat) onWork(seat.teamId);
