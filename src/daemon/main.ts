@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../shared/api/failure';
 import { LockConflict, lockFolder } from './data_lock';
@@ -50,6 +51,11 @@ async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
 async function main(): Promise<void> {
   const command = readCommand(process.argv.slice(2), process.env);
   if (command.kind === 'serve') return serve(command);
+  if (command.kind === 'scale') {
+    const { scalePicture } = await import('./model_answers/scale_picture');
+    process.stdout.write((await scalePicture(await buffer(process.stdin))) ?? '');
+    return;
+  }
   // A host that is gone leaves nobody to migrate for.
   process.stdin.once('end', () => process.exit(1)).resume();
   mkdirSync(command.dataDir, { recursive: true });

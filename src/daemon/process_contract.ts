@@ -1,4 +1,5 @@
 import { isAbsolute, resolve } from 'node:path';
+import { SCALE_ARGUMENT } from './common/scale_argument';
 
 export interface ServeCommand {
   kind: 'serve';
@@ -14,11 +15,17 @@ interface MigrateCommand {
   profile: { from: string; to: string } | null;
 }
 
+/** A picture comes in and goes out through the standard streams. */
+interface ScaleCommand {
+  kind: 'scale';
+}
+
 /** What the arguments and the environment ask for; throws with a sentence when they make no sense. */
 export function readCommand(
   args: readonly string[],
   environment: Readonly<Record<string, string | undefined>>,
-): ServeCommand | MigrateCommand {
+): ServeCommand | MigrateCommand | ScaleCommand {
+  if (args[0] === SCALE_ARGUMENT) return { kind: 'scale' };
   if (args.includes('--migrate-data-only')) return readMigration(args);
   const [unknown] = args;
   if (unknown !== undefined) throw new Error(`Unknown argument: ${unknown}`);

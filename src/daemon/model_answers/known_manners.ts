@@ -23,7 +23,8 @@ export class KnownManners {
     const known = this.known.get(id);
     if (!known) return undefined;
     const { manners, wanted } = known;
-    if (!this.holds(known)) return { ...manners, tuning: 0, takesFunctions: true, refusedPictures: [] };
+    if (!this.holds(known))
+      return { ...manners, tuning: 0, takesFunctions: true, mostPictureBytes: null, refusedPictures: [] };
     // The refusal of one effort says nothing of another.
     return wanted === describeWanted(candidate) ? manners : { ...manners, tuning: 0 };
   }

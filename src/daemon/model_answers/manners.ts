@@ -9,7 +9,7 @@ import type {
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
 import { hasDocuments } from './document_parts';
-import { guessRefused, hasPictures, isAboutPictures } from './pictures';
+import { guessMostBytes, guessRefused, hasPictures, isAboutPictures } from './pictures';
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
@@ -21,6 +21,8 @@ export interface Manners {
   /** Instructions may stand before the conversation. */
   takesInstructions: boolean;
   seesPictures: boolean;
+  /** Larger pictures are made smaller, as it has refused one for its size; in bytes. */
+  mostPictureBytes: number | null;
   /** The ids of pictures that it won't take, though it sees others. */
   refusedPictures: readonly string[];
   readsDocuments: boolean;
@@ -52,6 +54,7 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
     address: 0,
     takesInstructions: true,
     seesPictures: true,
+    mostPictureBytes: null,
     refusedPictures: [],
     readsDocuments: true,
     takesFunctions: true,
@@ -129,6 +132,8 @@ export function listOtherManners(
     others.push({ ...manners, readsDocuments: false });
   }
   if (isAboutPictures(status, detail) && hasPictures(messages)) {
+    const mostPictureBytes = guessMostBytes(messages, reply, manners);
+    if (mostPictureBytes !== null) others.push({ ...manners, mostPictureBytes });
     const guesses = guessRefused(messages, detail, manners.refusedPictures, refusedPictures);
     others.push(...guesses.map((guess) => ({ ...manners, refusedPictures: guess })));
     others.push({ ...manners, seesPictures: false });

@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { connect } from 'node:net';
+import { decode } from 'jpeg-js';
+import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { samplePicture } from '../projects/sample_picture';
@@ -148,6 +150,29 @@ test('of several pictures only the one that a service refuses is left out, and t
   const again = { ...session, attachmentIds };
   expect(countMissed(await chat({ ...again, providerName: 'Strict', modelId: 'steady' }))).toBe(1);
   expect(countMissed(await chat({ ...again, modelId: 'simple' }))).toBe(3);
+  await strict.stop();
+});
+
+test('a picture that is too large for a service is sent smaller, and the answer says so', async () => {
+  const session = await openSession();
+  const noise = new PNG({ width: 2400, height: 400 });
+  for (const index of noise.data.keys()) noise.data[index] = index % 4 === 3 ? 255 : (index * index) % 251;
+  const strict = await startModelService(undefined, {
+    refuse: (body) =>
+      /base64,[^"]{1500000}/.test(JSON.stringify(body)) ? 'image exceeds 1 MB maximum: 7340032 bytes' : null,
+  });
+  await addProvider('Frugal', { baseUrl: strict.baseUrl });
+  const file = new File([new Uint8Array(PNG.sync.write(noise, { deflateLevel: 0 }))], 'noise.png', {
+    type: 'image/png',
+  });
+  const attachmentIds = [await upload(session, file)];
+  const events = await chat({ ...session, providerName: 'Frugal', modelId: 'steady', attachmentIds });
+  const call = events.find(({ eventType }) => eventType === 'tool_result');
+  expect(call).toMatchObject({ toolName: 'file.read', isError: false });
+  expect((await historyOf(session)).at(-1)?.content).toContain('1 messages and 1 pictures');
+  const [, sent = ''] =
+    /data:image\/jpeg;base64,([^"]+)/.exec(JSON.stringify(strict.requests.at(-1)?.body)) ?? [];
+  expect(decode(Buffer.from(sent, 'base64'))).toMatchObject({ width: 2000, height: 333 });
   await strict.stop();
 });
 

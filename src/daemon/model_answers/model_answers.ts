@@ -34,6 +34,12 @@ const lostItsWay: Wording = {
   en: 'The model {model} went on using tools without coming to an answer.',
 };
 
+const madeSmaller: Wording = { zh: '（已缩小）', en: ' (made smaller)' };
+const sentSmaller: Wording = {
+  zh: '模型服务不接受这么大的图片，已缩小后发送。',
+  en: 'The service takes no picture as large as this, so it was sent a smaller one.',
+};
+
 /** The arguments that the function knows, in its order. Others do nothing, but would be shown as a part of the call. */
 function pickDeclared({ parameters }: FunctionOffer, input: JsonRecord): JsonRecord {
   const names = Object.keys(recordOf(parameters.properties)).filter((name) => Object.hasOwn(input, name));
@@ -56,7 +62,7 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
-  private readonly refusedPictures = new Set<string>();
+  private readonly shownPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
 
@@ -230,7 +236,7 @@ export class ModelAnswers {
         retries: next ? 0 : 1,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
-        noteRefusedPicture: (picture, reason) => this.showRefusedPicture(picture, reason),
+        notePicture: (picture, reason) => this.showPicture(picture, reason),
         count: (call) => turn.calls.push(call),
       };
       this.noteSent();
@@ -271,10 +277,13 @@ export class ModelAnswers {
   }
 
   /** Once for each turn, as above. */
-  private async showRefusedPicture({ id, name }: Picture, reason: string): Promise<void> {
-    if (this.refusedPictures.has(id)) return;
-    this.refusedPictures.add(id);
-    await this.showUnread(name, reason);
+  private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
+    if (this.shownPictures.has(id)) return;
+    this.shownPictures.add(id);
+    if (reason !== null) return this.showUnread(name, reason);
+    const path = name + inSystemLanguage(madeSmaller);
+    const result = inSystemLanguage(sentSmaller);
+    await this.voice.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });
   }
 
   /** An agent that looks back has something to do for itself, whatever words its instruction has. */

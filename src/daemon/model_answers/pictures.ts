@@ -13,17 +13,22 @@ export interface Picture {
   bytes: number;
 }
 
-function read({ image, providerOptions }: ImagePart): Picture {
+export function readPicture({ image, providerOptions }: ImagePart): Picture {
   const { id, name } = recordOf(providerOptions?.picture);
   return { id: String(id), name: String(name), bytes: image instanceof Uint8Array ? image.length : 0 };
 }
 
-export const listPictures = (messages: readonly ModelMessage[]): Picture[] =>
+export const pictureParts = (messages: readonly ModelMessage[]): ImagePart[] =>
   messages.flatMap(({ role, content }) =>
-    role === 'user' && typeof content !== 'string'
-      ? content.flatMap((part) => (part.type === 'image' ? read(part) : []))
-      : [],
+    role === 'user' && typeof content !== 'string' ? content.filter((part) => part.type === 'image') : [],
   );
+
+export const listPictures = (messages: readonly ModelMessage[]): Picture[] =>
+  pictureParts(messages).map(readPicture);
+
+/** Those that the user asks about now. */
+export const listLatestPictures = (messages: readonly ModelMessage[]): Picture[] =>
+  listPictures(messages.filter(({ role }) => role === 'user').slice(-1));
 
 export const hasPictures = (messages: readonly ModelMessage[]): boolean => listPictures(messages).length > 0;
 
@@ -36,35 +41,41 @@ export function listMissing(
   { seesPictures, refusedPictures }: { seesPictures: boolean; refusedPictures: readonly string[] },
   reasonOf: (picture: Picture) => string | undefined,
 ): Picture[] {
-  const latest = listPictures(messages.filter(({ role }) => role === 'user').slice(-1));
+  const latest = listLatestPictures(messages);
   if (!seesPictures) return latest;
   const isNews = (picture: Picture) =>
     reasonOf(picture) === undefined || latest.some(({ id }) => id === picture.id);
   return listPictures(messages).filter((picture) => refusedPictures.includes(picture.id) && isNews(picture));
 }
 
+export const replacePictures = (
+  messages: readonly ModelMessage[],
+  replace: (picture: ImagePart) => ImagePart | TextPart,
+): ModelMessage[] =>
+  messages.map((message) =>
+    message.role !== 'user' || typeof message.content === 'string'
+      ? message
+      : {
+          ...message,
+          content: message.content.map((part) => (part.type === 'image' ? replace(part) : part)),
+        },
+  );
+
 /** Words in place of the refused pictures, or of all of them for a model that sees none. */
-export function withoutPictures(
+export const withoutPictures = (
   messages: readonly ModelMessage[],
   refused: readonly string[] | 'all',
-): ModelMessage[] {
-  const describe = (part: ImagePart): ImagePart | TextPart => {
+): ModelMessage[] =>
+  replacePictures(messages, (part) => {
     if (refused === 'all') return { type: 'text', text: '[A picture, which you cannot see]' };
-    const { id, name } = read(part);
+    const { id, name } = readPicture(part);
     if (!refused.includes(id)) return part;
     return { type: 'text', text: `[Your service has refused the picture ${name}, so you cannot see it.]` };
-  };
-  return messages.map((message) => {
-    if (message.role !== 'user' || typeof message.content === 'string') return message;
-    return {
-      ...message,
-      content: message.content.map((part) => (part.type === 'image' ? describe(part) : part)),
-    };
   });
-}
 
 const ABOUT_NUMBER = /too many|number of images|(at most|up to|maximum of) \d+ (image|picture)/i;
 const ABOUT_BYTES = /\b[km]i?b\b|bytes|exceeds? (the )?(maximum|limit|size)|too (large|big)/i;
+const ABOUT_SIDES = /pixel|dimension|resolution/i;
 const ABOUT_CONTENT =
   /pixel|dimension|resolution|format|process|decod|corrupt|damaged|invalid image|too small|could not|unable|pars(e|ing)/i;
 
@@ -72,6 +83,30 @@ const ABOUT_CONTENT =
 export const isAboutPictures = (status: number | null, detail: string): boolean =>
   (status === 413 || /image|vision|visual|multi-?modal|modalit/i.test(detail)) &&
   !/tokens|context (length|window|size)/i.test(detail);
+
+/** In bytes. Nobody refuses less for its size. */
+const SMALL = 100_000;
+
+/**
+ * How large a picture may be for a service that may have refused the largest for its size; null where that isn't likely,
+ * or where all have been made smaller.
+ */
+export function guessMostBytes(
+  messages: readonly ModelMessage[],
+  { status, detail }: { status: number | null; detail: string },
+  {
+    mostPictureBytes,
+    refusedPictures,
+  }: { mostPictureBytes: number | null; refusedPictures: readonly string[] },
+): number | null {
+  const isAboutSize = status === 413 || ABOUT_BYTES.test(detail) || ABOUT_SIDES.test(detail);
+  if (!isAboutSize || ABOUT_NUMBER.test(detail)) return null;
+  const sizes = listPictures(messages)
+    .filter(({ id, bytes }) => !refusedPictures.includes(id) && bytes <= (mostPictureBytes ?? bytes))
+    .map(({ bytes }) => bytes);
+  const largest = Math.max(...sizes, 0);
+  return largest > SMALL ? largest - 1 : null;
+}
 
 /**
  * The pictures that a service may have refused a request for, the likeliest first; none when it seems to take no pictures
@@ -87,7 +122,7 @@ export function guessRefused(
   const sent = pictures.filter(({ id }) => !refused.includes(id));
   const leaveOut = (picture: Picture | undefined) => (picture ? [[...refused, picture.id]] : []);
   if (ABOUT_NUMBER.test(detail)) return leaveOut(sent[0]);
-  if (ABOUT_BYTES.test(detail) && !/pixel|dimension/i.test(detail)) {
+  if (ABOUT_BYTES.test(detail) && !ABOUT_SIDES.test(detail)) {
     return leaveOut(sent.toSorted((left, right) => right.bytes - left.bytes)[0]);
   }
   if (!ABOUT_CONTENT.test(detail)) return [];

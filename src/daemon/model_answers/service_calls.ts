@@ -27,8 +27,16 @@ import { countTokens } from './conversation';
 import { withoutDocuments } from './document_parts';
 import { KnownManners } from './known_manners';
 import { chooseReason, firstManners, listOtherManners } from './manners';
-import { hasPictures, isAboutPictures, listMissing, type Picture, withoutPictures } from './pictures';
+import {
+  hasPictures,
+  isAboutPictures,
+  listLatestPictures,
+  listMissing,
+  type Picture,
+  withoutPictures,
+} from './pictures';
 import { tellCalls, withoutCalls } from './repeated_answer';
+import { SmallerPictures } from './smaller_pictures';
 import { takeTurns, withInstructions } from './turn_order';
 
 /** What a model is to read. */
@@ -37,8 +45,8 @@ type Reading = Pick<ModelRequest, 'instructions' | 'messages' | 'functions'>;
 export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'signal'> {
   /** The same in about so many tokens, for a service that had no room for all of it. */
   shorten: (mostTokens: number) => Reading;
-  /** Learns of a picture that the service won't take, and why, before the answer begins. */
-  noteRefusedPicture?: (picture: Picture, reason: string) => Promise<void>;
+  /** Learns before the answer begins why the service won't take a picture; null when it has got a smaller one. */
+  notePicture?: (picture: Picture, reason: string | null) => Promise<void>;
   /** Learns of each call that a model has worked on, and of the refusal where none has. */
   count: (call: ServiceCall) => void;
 }
@@ -98,6 +106,7 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
   private readonly manners = new KnownManners();
+  private readonly smallerPictures = new SmallerPictures();
   /** Why models wouldn't take pictures, by the names of both. */
   private readonly pictureReasons = new Map<string, string>();
   /** When the services were asked how much room their models have. */
@@ -204,7 +213,8 @@ export class ServiceCalls {
         manners.readsDocuments && (protocol !== 'openai-compatible' || model.readsDocuments === true);
       const read = readsDocuments ? known : withoutDocuments(known);
       const seen = withoutPictures(read, manners.seesPictures ? manners.refusedPictures : 'all');
-      const turns = takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions);
+      const shown = await this.smallerPictures.use(seen, manners.mostPictureBytes, question.signal);
+      const turns = takesInstructions ? takeTurns(shown) : withInstructions(shown, instructions);
       const request: ModelRequest = {
         ...question,
         instructions: takesInstructions ? instructions : '',
@@ -229,7 +239,13 @@ export class ServiceCalls {
         for (const picture of listMissing(messages, manners, reasonOf)) {
           const reason = pictureReason === '' ? (reasonOf(picture) ?? '') : hideKey(pictureReason, key);
           this.pictureReasons.set(`${id}/${picture.id}`, reason);
-          await question.noteRefusedPicture?.(picture, reason);
+          await question.notePicture?.(picture, reason);
+        }
+        const { seesPictures, mostPictureBytes, refusedPictures } = manners;
+        if (!seesPictures || mostPictureBytes === null) return;
+        for (const picture of listLatestPictures(messages)) {
+          const isSmaller = picture.bytes > mostPictureBytes && this.smallerPictures.has(picture.id);
+          if (isSmaller && !refusedPictures.includes(picture.id)) await question.notePicture?.(picture, null);
         }
       };
       const passOn: HearPiece = async (type, text) => {

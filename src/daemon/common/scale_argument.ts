@@ -1,0 +1,2 @@
+/** Has the daemon's program make a picture smaller that comes through its standard input, and do nothing else. */
+export const SCALE_ARGUMENT = '--scale-picture';
