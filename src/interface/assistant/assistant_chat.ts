@@ -34,10 +34,10 @@ import { modelChoiceStore } from '../stores/model_choice_store';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import { getCachedAssistantSessions, setCachedAssistantSessions } from '../stores/space_catalog_cache';
+import { assistantSessionList } from '../stores/space_lists';
 import { providerList, textCatalog, textSettings } from '../stores/text_models';
 import { windowNews } from '../stores/window_news';
-import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
@@ -105,7 +105,7 @@ export function createAssistantChat() {
     chat,
     isConnected,
     tellUnread,
-    keepSessions: (list) => setCachedAssistantSessions(getSpaceId() ?? LOCAL_SPACE_ID, list),
+    keepSessions: assistantSessionList.set,
   });
   const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
     isTaken(ASSISTANT_PROJECT_ID, message),
@@ -176,7 +176,7 @@ export function createAssistantChat() {
 
     /** Begins to follow the daemon; the answer ends that. */
     connect(): () => void {
-      const [latest] = getCachedAssistantSessions(getSpaceId() ?? LOCAL_SPACE_ID) ?? [];
+      const [latest] = assistantSessionList.known.get().value ?? [];
       if (latest) sessions.assumeSession(latest.sessionId);
       const removals = [
         chat.sessionId.subscribe((sessionId) => {

@@ -21,7 +21,7 @@ import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadc
 import { spaceSettingsRead } from '../stores/space_settings_store';
 import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
-import { capabilityCatalog, followCapabilities } from './capability_catalog';
+import { capabilityCatalog } from './capability_catalog';
 import {
   CAPABILITY_CATEGORIES,
   type CapabilityCategoryId,
@@ -97,7 +97,7 @@ function CategoryTabs({ current, counts }: CategoryTabsProps) {
 
 async function refresh(refreshedText: string): Promise<void> {
   readModelsAgain();
-  await Promise.all([capabilityCatalog.load({ force: true }), spaceSettingsRead.retry()]);
+  await Promise.all([capabilityCatalog.refresh(), spaceSettingsRead.retry()]);
   const failures = [capabilityCatalog.state.get().loadError, spaceSettingsRead.known.get().error];
   if (failures.every((failure) => failure === null)) notify.success(refreshedText);
 }
@@ -149,7 +149,7 @@ export function SpaceMemoryPage() {
   const closeDetail = () => setDetail(null);
   const openProvider = ({ name }: ProviderRecord) => setDetail({ kind: 'provider', name });
 
-  useEffect(followCapabilities, []);
+  useEffect(capabilityCatalog.follow, []);
   useEffect(followOfficialLogins, []);
   const categoryName = nameCategory(category, t);
   useEffect(() => {
@@ -344,7 +344,7 @@ export function SpaceMemoryPage() {
             className="flex flex-wrap items-center justify-between gap-item-gap rounded-lg border border-destructive/dim bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-sm"
           >
             <span className="min-w-none select-text break-words">{texts.loadFailed(loadError)}</span>
-            <Button variant="outline" size="xs" onClick={() => capabilityCatalog.load()}>
+            <Button variant="outline" size="xs" onClick={capabilityCatalog.refresh}>
               {texts.readAgain}
             </Button>
           </div>

@@ -13,8 +13,11 @@ import { createModelDiscovery } from '../providers/model_discovery';
 import { findProviderByName } from '../providers/workflow_mapping';
 import { onWindowFocus } from '../stores/page_events';
 import { announceProviderModels } from '../stores/provider_models_event';
+import { providerList } from '../stores/text_models';
 import { capabilityCatalog } from './capability_catalog';
 import { getCapabilityTexts } from './capability_texts';
+
+const listProviders = (): ProviderRecord[] => [...(providerList.known.get().value ?? [])];
 
 const nameOf = ({ displayName, name }: ProviderRecord) => displayName || name;
 
@@ -29,10 +32,8 @@ export async function toggleProviderRecord(provider: ProviderRecord, enabled: bo
   const texts = getCapabilityTexts();
   try {
     await saveProvider({ name: provider.name, enabled }, texts.toggleFailed);
-    const { providers } = capabilityCatalog.state.get();
-    capabilityCatalog.setProviders(
-      providers.map((other) => (other.name === provider.name ? { ...other, enabled } : other)),
-    );
+    const listed = listProviders();
+    providerList.set(listed.map((other) => (other.name === provider.name ? { ...other, enabled } : other)));
     const say = enabled ? texts.providerEnabled : texts.providerDisabled;
     notify.success(say(nameOf(provider)));
   } catch (error) {
@@ -50,7 +51,7 @@ const waits = new Map<string, () => void>();
 export async function findFirstModels(name: string, { isQuiet = false } = {}): Promise<void> {
   waits.get(name)?.();
   waits.delete(name);
-  const provider = findProviderByName([...capabilityCatalog.state.get().providers], name);
+  const provider = findProviderByName(listProviders(), name);
   if (!provider || provider.authType === 'oauth' || provider.modelObjects.length > 0) return;
   if (!listsChatModels(provider.protocols)) return;
   const discovery = createModelDiscovery({
@@ -73,7 +74,7 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
       name,
       onWindowFocus(() => void findFirstModels(name, { isQuiet: true })),
     );
-  const found = findProviderByName([...capabilityCatalog.state.get().providers], name)?.modelObjects.length;
+  const found = findProviderByName(listProviders(), name)?.modelObjects.length;
   // Later than the word that the provider is saved, which would cover it.
   setTimeout(() => {
     if (errorText && !isQuiet) notify.error(errorText);

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { LoadingLine } from '../design/loading_line';
@@ -54,7 +54,6 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
     () => buildSidebarGroups({ bundles, installed }),
     [bundles, installed],
   );
-  useEffect(() => void extensionsStore.refreshExtensions(), []);
 
   return (
     <div data-testid="ext-sidebar-list" className="flex min-h-none flex-1 flex-col">
@@ -78,7 +77,7 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
               variant="outline"
               size="xs"
               disabled={bundlesLoading}
-              onClick={() => extensionsStore.refreshExtensions({ force: true })}
+              onClick={extensionsStore.reloadExtensions}
             >
               {texts.readAgain}
             </Button>

@@ -1,6 +1,5 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, RotateCw } from 'lucide-react';
-import { computed } from 'nanostores';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../design/button';
 import { handFocusTo } from '../design/focus_handover';
@@ -8,10 +7,8 @@ import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { RetryLine } from '../design/message_lines';
 import { SearchField } from '../design/search_field';
-import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { activeSpaceId } from '../stores/active_space_read';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import { onPossibleChange } from '../stores/window_news';
-import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
 import { extensionActions } from './extension_actions';
 import { describeBundle } from './extension_bundle';
@@ -22,27 +19,7 @@ import { ExtensionOutcomeLine } from './extension_outcome';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
 
-const { adoptAddress, closeBundle, refreshExtensions, search } = extensionsStore;
-
-const reload = () => refreshExtensions({ force: true });
-
-const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId ?? LOCAL_SPACE_ID);
-
-/** Keeps the lists in step with the daemon and the space. */
-function followLists(): () => void {
-  refreshExtensions();
-  const removals = [
-    onDaemonReconnected(reload),
-    onPossibleChange(() => void refreshExtensions({ force: true, isQuiet: true })),
-    activeSpaceId.listen(() => {
-      closeBundle();
-      reload();
-    }),
-  ];
-  return () => {
-    for (const remove of removals) remove();
-  };
-}
+const { adoptAddress, closeBundle, reloadExtensions, search } = extensionsStore;
 
 function followAddress(): () => void {
   adoptAddress();
@@ -73,7 +50,7 @@ function SearchBar() {
         value={searchQuery}
         onValueChange={search}
       />
-      <Button variant="outline" size="icon" disabled={bundlesLoading} onClick={reload}>
+      <Button variant="outline" size="icon" disabled={bundlesLoading} onClick={reloadExtensions}>
         <RotateCw aria-hidden className={mergeClasses(bundlesLoading && 'animate-spin')} />
         <span className="sr-only">{texts.refresh}</span>
       </Button>
@@ -113,7 +90,8 @@ export function ExtensionsPage() {
   const selectedFrom = selection?.source;
   useHandedFocus(selection?.item.bundleId);
 
-  useEffect(followLists, []);
+  // Another space has others.
+  useEffect(() => activeSpaceId.listen(closeBundle), []);
   // Before the first paint, so that the catalogue doesn't flash up in front of a detail.
   useLayoutEffect(followAddress, []);
   useEffect(() => extensionActions.forgetOutcome, []);
@@ -137,7 +115,7 @@ export function ExtensionsPage() {
         {/* In the column of the cards. */}
         <div className="mx-auto flex max-w-wide flex-col gap-item-gap">
           <SearchBar />
-          {bundlesError && <RetryLine message={bundlesError} onRetry={reload} />}
+          {bundlesError && <RetryLine message={bundlesError} onRetry={reloadExtensions} />}
           {outcome && !selection && <ExtensionOutcomeLine {...outcome} />}
         </div>
       </header>

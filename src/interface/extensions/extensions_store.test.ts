@@ -1,74 +1,57 @@
 import { expect, it, vi } from 'vitest';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
-import type { SpaceExtensions } from '../stores/space_catalog_cache';
+import { activeSpaceRead } from '../stores/active_space_read';
+import { createLiveRead } from '../stores/live_read';
+import type { SpaceExtensions } from '../stores/space_lists';
 import { createExtensionsStore } from './extensions_store';
 
 function setUp() {
-  const cached = new Map<string, SpaceExtensions>();
-  const answers: ((bundles: ExtensionBundle[] | Error) => void)[] = [];
-  const space = { id: 'one' };
+  const answers: ((bundles: ExtensionBundle[] | Promise<never>) => void)[] = [];
   const address = { hash: '' };
-  const listExtensionBundles = vi.fn(
-    () =>
-      new Promise<ExtensionBundle[]>((resolve, reject) => {
-        answers.push((answer) => (answer instanceof Error ? reject(answer) : resolve(answer)));
-      }),
+  const lists = createLiveRead<SpaceExtensions>(
+    { zh: '插件', en: 'the extensions' },
+    async () => ({
+      installed: [],
+      bundles: await new Promise<ExtensionBundle[]>((resolve) => answers.push(resolve)),
+    }),
+    [],
   );
-  const store = createExtensionsStore({
-    cache: {
-      getCachedExtensions: (spaceId) => cached.get(spaceId) ?? null,
-      setCachedExtensions: (spaceId, lists) => cached.set(spaceId, lists),
-      loadExtensions: async () => {},
-    },
-    getActiveSpaceId: () => space.id,
-    listInstalledExtensions: async () => [],
-    listExtensionBundles,
+  const store = createExtensionsStore(
+    activeSpaceRead(() => lists),
     address,
-  });
+  );
   /** Lets the oldest read end. */
   const answer = async (result: string | Error) => {
     await vi.waitFor(() => expect(answers).not.toHaveLength(0));
-    answers.shift()?.(result instanceof Error ? result : [{ bundleId: result }]);
+    answers.shift()?.(result instanceof Error ? Promise.reject(result) : [{ bundleId: result }]);
   };
   const shown = () => {
-    const { bundles, bundlesLoading, bundlesError } = store.state.get();
-    return [bundles.map(({ bundleId }) => bundleId).join(), bundlesLoading, bundlesError];
+    const { bundles, areListsRead, bundlesLoading, bundlesError } = store.state.get();
+    return [bundles.map(({ bundleId }) => bundleId).join(), areListsRead, bundlesLoading, bundlesError];
   };
-  return { store, space, address, answer, shown, listExtensionBundles };
+  return { store, address, answer, shown };
 }
 
-it('reads once for all who ask, keeps the lists when a reload fails, and reads again after a change', async () => {
-  const { store, answer, shown, listExtensionBundles } = setUp();
-  const first = Promise.all([store.refreshExtensions(), store.refreshExtensions({ force: true })]);
-  expect(shown()).toEqual(['', true, null]);
+it('keeps the lists when a reload fails, and reads again what may not know of a change', async () => {
+  const { store, answer, shown } = setUp();
+  store.state.listen(() => {});
+  expect(shown()).toEqual(['', false, true, null]);
   await answer('@a.b');
-  await first;
-  expect(shown()).toEqual(['@a.b', false, null]);
+  await vi.waitFor(() => expect(shown()).toEqual(['@a.b', true, false, null]));
 
-  const failing = store.refreshExtensions({ force: true });
+  const failing = store.reloadExtensions();
   await answer(new Error('down'));
   await failing;
-  expect(shown()).toEqual(['@a.b', false, '插件读取失败：down']);
+  expect(shown()).toEqual(['@a.b', true, false, '插件读取失败：down']);
 
-  store.refreshExtensions({ force: true });
-  // Something was installed meanwhile, which the running read may not know of.
+  const refreshing = store.reloadExtensions();
+  // Something was installed meanwhile.
   const reloading = store.reloadExtensions();
+  expect(shown()).toEqual(['@a.b', true, true, null]);
   await answer('@a.b');
   await answer('@c.d');
-  await reloading;
-  expect(shown()).toEqual(['@c.d', false, null]);
-  expect(listExtensionBundles).toHaveBeenCalledTimes(4);
-});
-
-it('shows the lists of the space that is active now', async () => {
-  const { store, space, answer, shown } = setUp();
-  const left = store.refreshExtensions({ force: true });
-  space.id = 'two';
-  const entered = store.refreshExtensions({ force: true });
-  await answer('@of.one');
-  await answer('@of.two');
-  await Promise.all([left, entered]);
-  expect(shown()).toEqual(['@of.two', false, null]);
+  await Promise.all([refreshing, reloading]);
+  expect(shown()).toEqual(['@c.d', true, false, null]);
 });
 
 it.each([

@@ -148,7 +148,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
   return {
     pages,
     load,
-    isReading: reads.isRunning,
+    isReading: () => reads.running() !== null,
     /** How long ago the end of the conversation was read; infinitely, when something may have been missed since. */
     age: () => performance.now() - readAt,
     outdate(): void {

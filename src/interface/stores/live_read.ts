@@ -27,6 +27,9 @@ export const usualSigns: readonly Sign[] = [onDaemonReconnected, onPossibleChang
 /** A screen may be drawn anew, which is no reason to read anew. */
 const LEAVING_MS = 1000;
 
+/** So long an answer holds that nobody follows. */
+const FRESH_MS = 15_000;
+
 const isDaemonAway = () => (daemonStatus.get()?.state ?? 'connected') !== 'connected';
 
 /**
@@ -39,12 +42,13 @@ export function createLiveRead<Value>(
   signs: readonly Sign[] = usualSigns,
 ) {
   const known = atom<ReadState<Value>>({ value: null, error: null, cause: null });
-  let stopFollowing = () => {};
+  let stopFollowing: (() => void) | null = null;
   let leaving: ReturnType<typeof setTimeout> | undefined;
+  let freshUntil = 0;
 
   function follow(): void {
     // What is on its way is as new as the listener.
-    if (!reads.isRunning()) readIfPossible();
+    if (!reads.running()) readIfPossible();
     const removals = signs.map((onSign) => onSign(readIfPossible));
     stopFollowing = () => {
       for (const remove of removals) remove();
@@ -58,7 +62,8 @@ export function createLiveRead<Value>(
     return () => {
       leaving = setTimeout(() => {
         leaving = undefined;
-        stopFollowing();
+        stopFollowing?.();
+        stopFollowing = null;
       }, LEAVING_MS);
     };
   });
@@ -70,6 +75,7 @@ export function createLiveRead<Value>(
       const value = await ask();
       if (!isLatest()) return;
       repeats.end();
+      freshUntil = performance.now() + FRESH_MS;
       show({ value: keepSame(known.get().value, value), error: null, cause: null });
     } catch (cause) {
       if (!isLatest()) return;
@@ -96,10 +102,13 @@ export function createLiveRead<Value>(
     known: readonlyType(known),
     /** Resolves once the answer is as new as this call. */
     read: reads.start,
-    /** For what a screen will soon need. */
+    /** For what a screen will soon need. Resolves once there is an answer, or none to be had. */
     async readAhead(): Promise<void> {
-      if (known.get().value === null && !reads.isRunning()) await reads.start();
+      const isFresh = known.get().value !== null && (stopFollowing || performance.now() <= freshUntil);
+      if (!isFresh) await (reads.running() ?? reads.start());
     },
+
+    isInUse: (): boolean => known.lc > 0 || stopFollowing !== null || reads.running() !== null,
 
     /** The user doesn't want to wait until it is read again by itself. */
     retry(): Promise<void> {
@@ -112,7 +121,8 @@ export function createLiveRead<Value>(
       if (value === known.get().value) return;
       startRun();
       show({ value, error: null, cause: null });
-      if (reads.isRunning()) void reads.start();
+      freshUntil = performance.now() + FRESH_MS;
+      if (reads.running()) void reads.start();
     },
   };
 }

@@ -27,5 +27,24 @@ export function onWindowFocus(listener: () => void): () => void {
   return () => pageEvents.removeEventListener('focus', listener);
 }
 
+/** A dialog or a reload takes the focus for a moment, in which nobody changes anything elsewhere. */
+const SHORTEST_ABSENCE_MS = 150;
+
+/** The user comes back from where he may have changed something. */
+export function onWindowReturn(listener: () => void): () => void {
+  let leftAt = Number.NEGATIVE_INFINITY;
+  const noteLeaving = () => {
+    leftAt = performance.now();
+  };
+  pageEvents.addEventListener('blur', noteLeaving);
+  const stopFollowing = onWindowFocus(() => {
+    if (performance.now() - leftAt >= SHORTEST_ABSENCE_MS) listener();
+  });
+  return () => {
+    pageEvents.removeEventListener('blur', noteLeaving);
+    stopFollowing();
+  };
+}
+
 /** Whether the user is in this window now. */
 export const hasWindowFocus = (): boolean => typeof document !== 'undefined' && document.hasFocus();

@@ -18,7 +18,7 @@ export function createSingleRuns(run: () => Promise<unknown>) {
   }
 
   return {
-    isRunning: (): boolean => running !== null,
+    running: (): Promise<void> | null => running,
     start(): Promise<void> {
       isWanted = true;
       running ??= runWhileWanted();

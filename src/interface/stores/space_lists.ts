@@ -1,11 +1,17 @@
 import type { Agent } from '../../shared/api/agent_records';
+import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProjectEvent } from '../../shared/api/project_records';
 import type { Team } from '../../shared/api/team_records';
 import { getAgent, invalidateAgentListCache, listAgents } from '../data/agent_operations';
+import { getSpaceCapabilities } from '../data/capability_operations';
+import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { onProjectEventChanged } from '../data/project_activity_operations';
+import { listAssistantSessions } from '../data/session_operations';
 import { invalidateTeamListCache, listTeams } from '../data/team_operations';
+import { inLocale } from '../texts/bilingual_text';
 import { createRuns } from './latest_run';
-import { usualSigns } from './live_read';
+import { createLiveRead, usualSigns } from './live_read';
 import { createRecordList } from './record_list';
 
 const TEAM_ACTIONS: readonly unknown[] = [
@@ -15,11 +21,21 @@ const TEAM_ACTIONS: readonly unknown[] = [
   'team.member.updated',
 ];
 
-/** Makes one for each space, which all screens of the window share. */
-function perSpace<Made>(make: (spaceId: string) => Made): (spaceId: string) => Made {
+const MOST_SPACES = 3;
+
+/**
+ * Makes one for each space, which all screens of the window share. Of spaces that nobody looks at, the last few are
+ * kept, so that a screen can show what is known before it is read anew.
+ */
+export function perSpace<Made extends { isInUse(): boolean }>(
+  make: (spaceId: string) => Made,
+): (spaceId: string) => Made {
   const bySpace = new Map<string, Made>();
   return (spaceId) => {
     const made = bySpace.get(spaceId) ?? make(spaceId);
+    bySpace.delete(spaceId);
+    for (const [other, { isInUse }] of bySpace)
+      if (bySpace.size >= MOST_SPACES && !isInUse()) bySpace.delete(other);
     bySpace.set(spaceId, made);
     return made;
   };
@@ -60,4 +76,40 @@ export const spaceTeams = perSpace((spaceId) =>
         if (event === 'project_changed' && TEAM_ACTIONS.includes(action)) listener();
       }),
   ]),
+);
+
+/** What the agents of a space can draw on. */
+export const spaceCapabilities = perSpace((spaceId) =>
+  createLiveRead<CapabilitySnapshot>({ zh: '能力', en: 'the capabilities' }, async () => {
+    const { snapshot } = await getSpaceCapabilities({ spaceId });
+    if (snapshot) return snapshot;
+    throw new Error(
+      inLocale({
+        zh: '能力目录没有返回快照，请重试。',
+        en: 'The daemon reported no capabilities. Try again.',
+      }),
+    );
+  }),
+);
+
+export interface SpaceExtensions {
+  installed: readonly InstalledExtensionDto[];
+  bundles: readonly ExtensionBundle[];
+}
+
+/** The extensions that are installed, and the catalogue of those that a space can have. */
+export const spaceExtensions = perSpace((spaceId) =>
+  createLiveRead<SpaceExtensions>({ zh: '插件', en: 'the extensions' }, async () => {
+    const [installed, bundles] = await Promise.all([
+      listInstalledExtensions(),
+      listExtensionBundles({ spaceId }),
+    ]);
+    return { installed, bundles };
+  }),
+);
+
+/** The conversations with the built-in assistant. */
+export const assistantSessionList = createLiveRead(
+  { zh: '助理会话', en: 'the assistant’s conversations' },
+  listAssistantSessions,
 );

@@ -1,5 +1,5 @@
 import { type WindowChannel, windowChannel } from '../data/window_channel';
-import { onWindowFocus } from './page_events';
+import { onWindowReturn } from './page_events';
 
 /** The user has decided about a call that waited in the session. */
 interface Decision {
@@ -55,7 +55,7 @@ export const windowNews = createWindowNews(windowChannel);
 
 /** The user has changed something in another window, or comes back to this one and may have done so. */
 export function onPossibleChange(listener: () => void): () => void {
-  const removals = [windowNews.onChange(listener), onWindowFocus(listener)];
+  const removals = [windowNews.onChange(listener), onWindowReturn(listener)];
   return () => {
     for (const remove of removals) remove();
   };

@@ -23,7 +23,7 @@ export function onSignedIn(listener: () => void): () => void {
 }
 
 async function readAccounts(): Promise<void> {
-  await capabilityCatalog.load({ fresh: true });
+  await capabilityCatalog.refresh();
   for (const listener of listeners) listener();
 }
 
