@@ -27,7 +27,7 @@ const renamed: ProviderRecord = {
   groupCategory: null,
 };
 
-const known = <Value>(value: Value) => atom({ value, error: null, cause: null });
+const known = <Value>(value: Value) => atom({ value, error: null, cause: null, isAwaited: false });
 
 it('tells the model that answers from the one that would without a choice', () => {
   const primaries = [

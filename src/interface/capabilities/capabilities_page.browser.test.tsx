@@ -9,6 +9,7 @@ import { scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { setAppLocale } from '../stores/locale_store';
 import { SpaceMemoryPage } from './capabilities_page';
+import { capabilityCatalog } from './capability_catalog';
 
 const provider: ProviderRecord = {
   ...{ name: 'Flows', displayName: null, type: 'flows', providerType: 'flows', driverKey: 'flows' },
@@ -57,6 +58,13 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+function openPage(hash: string): void {
+  window.location.hash = hash;
+  root.render(<SpaceMemoryPage />);
+  // The window still knows what the test before has told.
+  void capabilityCatalog.refresh();
+}
+
 it("saves an extension's settings through its own tools", async () => {
   const { loadTool, saveTool } = zuli.settings;
   const runTool = vi.fn(async ({ tool }: { tool: string }) => ({
@@ -74,8 +82,7 @@ it("saves an extension's settings through its own tools", async () => {
     listExtensionBundles: async () => [],
     runTool,
   });
-  window.location.hash = '#space-memory?tab=connections';
-  root.render(<SpaceMemoryPage />);
+  openPage('#space-memory?tab=connections');
 
   await page.getByTestId(`capability-card-plugin-settings:${saveTool}`).click();
   await expect.element(page.getByText('Secret stored')).toBeVisible();
@@ -113,8 +120,7 @@ it("shuts an extension's panel off from everything but its port, and saves what 
       return { success: true, requiresRestart: false };
     },
   });
-  window.location.hash = '#space-memory?tab=providers&provider=flows';
-  root.render(<SpaceMemoryPage />);
+  openPage('#space-memory?tab=providers&provider=flows');
 
   await expect.element(page.getByTestId('driver-panel-frame')).toBeVisible();
   await vi.waitFor(() => expect(seen).toHaveLength(1), 15_000);
@@ -153,8 +159,7 @@ it('saves with a provider the account that is still being written', async () => 
     listExtensionBundles: async () => [],
     upsertCustomProvider: save,
   });
-  window.location.hash = '#space-memory?tab=providers';
-  root.render(<SpaceMemoryPage />);
+  openPage('#space-memory?tab=providers');
 
   await page.getByRole('button', { name: /Configure/ }).click();
   await page.getByTestId('btn-add-provider-account').click();

@@ -37,21 +37,19 @@ const NO_PROVIDERS: readonly ProviderRecord[] = [];
 export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundings) {
   const { capabilities, extensions, providers } = surroundings;
   const drivers = atom<readonly ProviderDriverSpec[]>([]);
-  /** So many refreshes that the user waits for are on their way. */
-  const refreshes = atom(0);
   const forms = computed(extensions.state, ({ value }) =>
     (value?.installed ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []),
   );
   const state = computed(
-    [capabilities.state, providers.state, drivers, forms, refreshes],
-    (snapshot, listed, known, settable, running): CapabilityCatalogState => {
+    [capabilities.state, providers.state, drivers, forms],
+    (snapshot, listed, known, settable): CapabilityCatalogState => {
       const cause = snapshot.cause ?? listed.cause;
       return {
         snapshot: snapshot.value,
         drivers: known,
         providers: listed.value ?? NO_PROVIDERS,
         forms: settable,
-        isLoading: running > 0,
+        isLoading: snapshot.isAwaited || listed.isAwaited,
         loadError: cause ? formatErrorMessage(cause) : null,
       };
     },
@@ -88,9 +86,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
 
     /** Reads all of it anew, for who waits for it. Never rejects. */
     async refresh(): Promise<void> {
-      refreshes.set(refreshes.get() + 1);
       await Promise.all([capabilities.retry(), providers.retry(), extensions.retry()]);
-      refreshes.set(refreshes.get() - 1);
     },
 
     /** For after a change: the daemon's records as they are now. */

@@ -1,4 +1,4 @@
-import { atom, computed, map } from 'nanostores';
+import { computed, map } from 'nanostores';
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type ActiveSpaceRead, activeSpaceRead } from '../stores/active_space_read';
 import { changerOf } from '../stores/change_state';
@@ -26,17 +26,15 @@ interface ExtensionsState {
 export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, address: { hash: string }) {
   const looking = map({ searchQuery: '', selectedBundleId: null as string | null });
   const change = changerOf(looking);
-  /** So many refreshes that the user waits for are on their way. */
-  const refreshes = atom(0);
   const bundles = computed(lists.state, ({ value }) => (value ?? NONE).bundles.map(improveBundle));
   const state = computed(
-    [looking, lists.state, bundles, refreshes],
-    (own, { value, error }, improved, running): ExtensionsState => ({
+    [looking, lists.state, bundles],
+    (own, { value, error, isAwaited }, improved): ExtensionsState => ({
       ...own,
       bundles: improved,
       installed: (value ?? NONE).installed,
       areListsRead: value !== null,
-      bundlesLoading: running > 0 || (value === null && error === null),
+      bundlesLoading: isAwaited || (value === null && error === null),
       bundlesError: error,
     }),
   );
@@ -45,11 +43,7 @@ export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, a
     state,
 
     /** Reads the lists as they are now, for who waits for them. Never rejects. */
-    async reloadExtensions(): Promise<void> {
-      refreshes.set(refreshes.get() + 1);
-      await lists.retry();
-      refreshes.set(refreshes.get() - 1);
-    },
+    reloadExtensions: lists.retry,
 
     search: (searchQuery: string) => change({ searchQuery }),
 

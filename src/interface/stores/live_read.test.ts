@@ -48,7 +48,7 @@ it('reads while somebody looks: at first, after each sign, and after a failure',
   expect(names.state.get()).toMatchObject({ value: ['a'], error: '名称读取失败：down' });
   await vi.advanceTimersByTimeAsync(2000);
   await give(['b']);
-  expect(names.state.get()).toEqual({ value: ['b'], error: null, cause: null });
+  expect(names.state.get()).toEqual({ value: ['b'], error: null, cause: null, isAwaited: false });
 
   sign();
   await give(Promise.reject(new Error('down')));

@@ -16,6 +16,8 @@ export interface ReadState<Value> {
   readonly error: string | null;
   /** The same as it was thrown. */
   readonly cause: unknown;
+  /** The user has asked for a new answer, which is on its way. */
+  readonly isAwaited: boolean;
 }
 
 /** Something after which the answer may be another one. */
@@ -41,10 +43,12 @@ export function createLiveRead<Value>(
   ask: () => Promise<Value>,
   signs: readonly Sign[] = usualSigns,
 ) {
-  const known = atom<ReadState<Value>>({ value: null, error: null, cause: null });
+  const known = atom<ReadState<Value>>({ value: null, error: null, cause: null, isAwaited: false });
   let stopFollowing: (() => void) | null = null;
   let leaving: ReturnType<typeof setTimeout> | undefined;
   let freshUntil = 0;
+  /** So many wait for an answer. */
+  let waits = 0;
 
   function follow(): void {
     // What is on its way is as new as the listener.
@@ -80,13 +84,14 @@ export function createLiveRead<Value>(
     } catch (cause) {
       if (!isLatest()) return;
       repeats.noteFailure();
-      show({ ...known.get(), error: describeReadFailure(what, cause), cause });
+      show({ error: describeReadFailure(what, cause), cause });
     }
   });
 
-  function show(next: ReadState<Value>): void {
-    const { value, error } = known.get();
-    if (next.value === value && next.error === error) return;
+  function show(changes: Partial<ReadState<Value>>): void {
+    const { value, error, isAwaited } = known.get();
+    const next = { ...known.get(), ...changes, isAwaited: waits > 0 };
+    if (next.value === value && next.error === error && next.isAwaited === isAwaited) return;
     known.set(next);
     state.set(next);
   }
@@ -111,9 +116,12 @@ export function createLiveRead<Value>(
     isInUse: (): boolean => known.lc > 0 || stopFollowing !== null || reads.running() !== null,
 
     /** The user doesn't want to wait until it is read again by itself. */
-    retry(): Promise<void> {
-      show({ ...known.get(), error: null, cause: null });
-      return reads.start();
+    async retry(): Promise<void> {
+      waits += 1;
+      show({ error: null, cause: null });
+      await reads.start();
+      waits -= 1;
+      show({});
     },
 
     /** What this window knows better than an answer that is on its way. */

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Brain, RefreshCw, Search, SearchX, Sparkles } from 'lucide-react';
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
@@ -10,7 +10,6 @@ import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
 import { useUnsavedText } from '../../stores/unsaved_texts';
-import { onPossibleChange } from '../../stores/window_news';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
@@ -41,11 +40,11 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const tier = isMemoryTier(keptTier) ? keptTier : 'episodic';
   const [content, setContent] = useUnsavedText(`memory:${agentId}`, '');
   const [editedId, setEditedId] = useUnsavedText(`edited_memory:${agentId}`, '');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the agent may have tidied up.
+  const wasOrganizing = useRef(isOrganizing);
   useEffect(() => {
-    void store.load();
+    if (wasOrganizing.current !== isOrganizing) void store.read();
+    wasOrganizing.current = isOrganizing;
   }, [store, isOrganizing]);
-  useEffect(() => onPossibleChange(() => void store.reread()), [store]);
 
   const edit = (id = '', text = '') => {
     setEditedId(id);
