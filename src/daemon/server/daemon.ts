@@ -172,6 +172,7 @@ export class Daemon {
 
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
+    followUp(() => this.usage.sumUpOlder());
     await this.schedules.settle();
     await this.sessions.removeForgottenChanges();
     await this.sessions.noteEarlierCompactions();

@@ -10,7 +10,7 @@ import { newId } from '../state/new_id';
 import { type ContextSource, sumOfCall, sumUp, type UsageSum } from './usage_sums';
 
 export interface KeptCalls {
-  /** The latest calls, one by one. An earlier version keeps no more of them, and knows nothing of sums. */
+  /** The latest calls, one by one, and up to a batch more. An earlier version keeps so many, and knows nothing of sums. */
   listed: number;
   /** Those of them that are in no sum yet. */
   unsummed: number;
@@ -129,7 +129,8 @@ export class UsageLog {
     followUp(() => this.sumUpOlder());
   }
 
-  private sumUpOlder(): void {
+  /** Now and then there are enough of them; the daemon also looks when it starts, so that nobody waits for it. */
+  sumUpOlder(): void {
     const { listed, unsummed, batch } = this.kept;
     const { calls } = this;
     const known = new Set(this.sums.value.summedIds);
@@ -138,7 +139,7 @@ export class UsageLog {
     const summed = new Set([...known, ...older.map(({ id }) => id)]);
     const summedIds = calls.flatMap(({ id }) => (summed.has(id) ? id : []));
     this.sums.change({ sums: sumUp(older), summedIds });
-    if (calls.length > listed) this.file.replace({ calls: calls.slice(-listed) });
+    if (calls.length >= listed + batch) this.file.replace({ calls: calls.slice(-listed) });
   }
 
   /** Keeps a call that belongs to no turn, such as one for a summary. */
