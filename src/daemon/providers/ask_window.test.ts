@@ -11,6 +11,16 @@ test.each<[string, Record<string, object>, number | null | undefined]>([
   ['a loaded model of Ollama', { '/api/ps': running }, 4096],
   ['one that is loaded for it', { '/api/ps': { models: [] }, '/api/generate': running }, 4096],
   ['a model of llama.cpp', listed({ meta: { n_ctx: 8192, n_ctx_train: 131_072 } }), 8192],
+  [
+    'a loaded model of LM Studio',
+    { ...listed({}), '/api/v0/models': { data: [{ id: 'gemma', loaded_context_length: 4096 }] } },
+    4096,
+  ],
+  [
+    'one that is not loaded yet',
+    { ...listed({}), '/api/v0/models': { data: [{ id: 'gemma', max_context_length: 131_072 }] } },
+    undefined,
+  ],
   ['a service that never tells', listed({}), null],
   ['a service that is not ready', {}, undefined],
 ])('learns the room of %s', async (_what, routes, tokens) => {

@@ -1,4 +1,5 @@
 import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
+import { numberOrNull } from '../../shared/api/json_value';
 import { readContextTokens } from './listed_sizes';
 import { readModelList } from './model_list';
 import type { StoredProvider } from './provider_store';
@@ -53,5 +54,10 @@ export async function askWindow(
   // Many leave the version out of the address.
   const listed = (await ask(`${address}/models`)) ?? (await ask(`${address}/v1/models`));
   const model = findModel(readModelList(listed ?? ''), modelId);
-  return model ? (readContextTokens(model) ?? null) : undefined;
+  if (!model) return undefined;
+  const tokens = readContextTokens(model);
+  if (tokens !== undefined) return tokens;
+  // One service has a second list, which tells it of loaded models.
+  const own = findModel(readModelList((await ask(`${origin}/api/v0/models`)) ?? ''), modelId);
+  return own ? (numberOrNull(own.loaded_context_length) ?? undefined) : null;
 }
