@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -94,12 +94,15 @@ describe('the life of the application', () => {
     await eventually('the end of the browser', () => findProcesses(running.profileFolder).length === 0);
   });
 
-  it('ends when its browser dies', async () => {
+  it('ends as failed when one browser after the other dies', async () => {
     const running = await start();
-    const browser = findBrowserProcess(running);
-    if (browser === undefined) throw new Error('No browser process found.');
-    process.kill(browser, 'SIGKILL');
-    await once(running.host, 'exit');
+    const { host } = running;
+    await eventually('the end of the host', () => {
+      // By a command, which minds no process that has just ended.
+      spawnSync('kill', ['-KILL', String(findBrowserProcess(running))]);
+      return host.exitCode !== null;
+    });
+    expect(host.exitCode).toBe(1);
     expect(findDaemon(running)).toBeUndefined();
   });
 });

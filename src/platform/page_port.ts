@@ -46,8 +46,6 @@ export interface PagePort {
   repaint(): void;
   /** Ends what the page runs just now, such as a loop without an end, which lets nothing else in. */
   stopScripts(): void;
-  getZoom(): number;
-  setZoom(factor: number): void;
   areDeveloperToolsOpen(): boolean;
   openDeveloperTools(): void;
   closeDeveloperTools(): void;

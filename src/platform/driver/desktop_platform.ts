@@ -1,4 +1,4 @@
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { Platform } from '../platform';
 import { Workshop } from './browser/workshop';
 import type { DesktopStart } from './desktop_start';
@@ -36,7 +36,7 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     isWindowless,
     getBrowser,
     getSession,
-    getZoomFile: () => join(app.getPath('userData'), 'zoom'),
+    zoom: start.zoom,
     quit: () => app.quit(),
   });
   const views = new DriverViews({

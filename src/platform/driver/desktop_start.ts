@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/api/failure';
 import type { BrowserSettings } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
 import { DriverApp } from './driver_app';
+import { WindowZoom } from './window/window_zoom';
 
 interface DesktopOptions {
   /** An installed browser of the Chromium family. */
@@ -27,7 +28,11 @@ export interface DesktopStart {
   readonly isWindowless: boolean;
   getBrowser(): Promise<BrowserProcess>;
   getBrowserSettings(profileName: string): BrowserSettings;
+  readonly zoom: WindowZoom;
 }
+
+/** A browser that crashes again so soon stays off. */
+const REOPENING_PAUSE_MS = 60_000;
 
 /** Kept small: everything else can load while the browser starts. */
 export function startDesktop(options: DesktopOptions): DesktopStart {
@@ -43,29 +48,51 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
     firstWindowSize: options.firstWindowSize,
   });
   const getBrowser = () => {
-    browser ??= BrowserProcess.start(getBrowserSettings('browser'));
+    browser ??= BrowserProcess.start(getBrowserSettings('browser'), zoom.factor);
     return browser;
   };
+  const zoom = new WindowZoom(() => join(app.getPath('userData'), 'zoom'));
+
+  let lastReopeningMs = Number.NEGATIVE_INFINITY;
+  function leaveBrowser(crash: string | undefined): void {
+    if (crash === undefined || app.isExiting) {
+      app.endWindows();
+      return;
+    }
+    const now = performance.now();
+    const isRepeated = now - lastReopeningMs < REOPENING_PAUSE_MS;
+    lastReopeningMs = now;
+    console.error(`The browser with the windows has crashed${isRepeated ? ' again' : ''}: ${crash}`);
+    if (isRepeated) {
+      app.endWindows({ hasFailed: true });
+      return;
+    }
+    browser = undefined;
+    startBrowser();
+    app.reopenWindows();
+  }
+
+  function startBrowser(): void {
+    getBrowser().then(
+      (started) => {
+        app.runtimeVersion = started.browser.version;
+        started.ended.subscribe((_, crash) => leaveBrowser(crash));
+        if (process.platform === 'darwin')
+          started.strangerClosed.subscribe((url) => app.takeSystemRequest(url, options.browserPath));
+      },
+      (error) => {
+        console.error(`The browser could not be started. ${messageOf(error)}`);
+        app.fail();
+      },
+    );
+  }
   const app: DriverApp = new DriverApp({
     version: options.version,
     isPackaged: options.isPackaged,
     applicationPath: options.applicationPath,
     resourcesPath: options.resourcesPath,
     isWindowless,
-    startBrowser() {
-      getBrowser().then(
-        (started) => {
-          app.runtimeVersion = started.browser.version;
-          started.ended.subscribe(() => app.endWindows());
-          if (process.platform === 'darwin')
-            started.strangerClosed.subscribe((url) => app.takeSystemRequest(url, options.browserPath));
-        },
-        (error) => {
-          console.error(`The browser could not be started. ${messageOf(error)}`);
-          app.fail();
-        },
-      );
-    },
+    startBrowser,
     closeBrowser: async () => (await browser)?.close(),
     setDockTile(tile) {
       getBrowser()
@@ -73,5 +100,5 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
         .catch(() => undefined);
     },
   });
-  return { app, isWindowless, getBrowser, getBrowserSettings };
+  return { app, isWindowless, getBrowser, getBrowserSettings, zoom };
 }

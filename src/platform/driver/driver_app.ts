@@ -36,7 +36,10 @@ interface DriverAppOptions {
 
 /** What the application drives besides itself. */
 interface DesktopParts {
-  windows: Pick<DriverWindows, 'focusLast' | 'getFocused' | 'setMenu' | 'useMenuItem' | 'endAll'>;
+  windows: Pick<
+    DriverWindows,
+    'focusLast' | 'getFocused' | 'setMenu' | 'useMenuItem' | 'reopenAll' | 'endAll'
+  >;
   views: Pick<DriverViews, 'close'>;
   measureProcesses(): Promise<ProcessMetrics[]>;
 }
@@ -146,9 +149,15 @@ export class DriverApp implements AppPort {
   }
 
   /** The browser is gone, and all windows with it. */
-  endWindows(): void {
+  endWindows({ hasFailed = false } = {}): void {
+    this.hasFailed ||= hasFailed;
     if (this.parts) this.parts.windows.endAll();
     else this.fail();
+  }
+
+  /** Another browser has taken the place of the one with the windows. */
+  reopenWindows(): void {
+    this.parts?.windows.reopenAll();
   }
 
   /**

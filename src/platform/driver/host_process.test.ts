@@ -36,7 +36,8 @@ app.allWindowsClosed.subscribe(() => {
   app.quit();
 });
 process.on('SIGTERM', () => app.quit());
-bridge.handle('stored', (_event, value) => console.log('stored ' + value));
+let pages = 0;
+bridge.handle('stored', (_event, value) => console.log('stored ' + value + '\\npage ' + ++pages));
 app.ready.subscribe(() => {
   windows
     .create({
@@ -133,10 +134,13 @@ it.skipIf(process.platform === 'win32')(
     const last = startHost();
     await last.saysLine('stored 2');
 
-    const [browser] = browserProcesses();
-    process.kill(browser as number, 'SIGKILL');
+    // A browser that crashes is replaced, but not for ever.
+    const crash = () => process.kill(browserProcesses()[0] ?? Number.NaN, 'SIGKILL');
+    crash();
+    await last.saysLine('page 2');
+    crash();
     await last.saysLine('all closed');
-    expect(await last.end).toBe(0);
+    expect(await last.end).toBe(1);
     await expect.poll(browserProcesses, { timeout: 10_000 }).toEqual([]);
   },
   60_000,

@@ -13,7 +13,6 @@ export class FakePage implements PagePort {
   readonly sent: [channel: string, value: unknown][] = [];
   readonly scripts: string[] = [];
   repaints = 0;
-  private zoom = 1;
   private hasTools = false;
 
   readonly loaded = new Emitter<[]>();
@@ -60,11 +59,6 @@ export class FakePage implements PagePort {
 
   repaint(): void {
     this.repaints += 1;
-  }
-
-  getZoom = () => this.zoom;
-  setZoom(factor: number): void {
-    this.zoom = factor;
   }
 
   areDeveloperToolsOpen = () => this.hasTools;

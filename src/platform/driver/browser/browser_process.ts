@@ -4,7 +4,7 @@ import { writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import { Emitter, type Signal } from '../../signal';
+import { Emitter } from '../../signal';
 import {
   type BrowserSettings,
   browserArguments,
@@ -13,7 +13,8 @@ import {
   windowArgument,
 } from './browser_arguments';
 import { type BrowserPage, LaunchedBrowser } from './launched_browser';
-import { forbidPageHelp, forbidPredictions } from './profile_settings';
+import { PageZoom } from './page_zoom';
+import { forbidPageHelp, forbidPredictions, setPageZoom } from './profile_settings';
 import { restoreSingletonCookie } from './singleton_cookie';
 
 const OPENING_LIMIT_MS = 30_000;
@@ -32,15 +33,22 @@ export class BrowserProcess {
   /** The one that the browser opens with its start, until somebody wants a page. */
   private firstPage: Promise<BrowserPage> | undefined;
 
+  private readonly pageZoom: PageZoom;
+
   private constructor(
     private readonly settings: BrowserSettings,
     readonly browser: LaunchedBrowser,
-  ) {}
+    /** How large the browser draws its pages. */
+    public zoom: number,
+  ) {
+    this.pageZoom = new PageZoom(() => browser.openHiddenPage());
+  }
 
-  static async start(settings: BrowserSettings): Promise<BrowserProcess> {
+  static async start(settings: BrowserSettings, zoom: number): Promise<BrowserProcess> {
     const { browserPath, profilePath } = settings;
     forbidPredictions(profilePath);
     forbidPageHelp(profilePath);
+    setPageZoom(profilePath, zoom);
     try {
       writeFileSync(startPathOf(settings), settings.startPage);
     } catch {
@@ -51,7 +59,7 @@ export class BrowserProcess {
       profilePath,
       arguments: browserArguments(settings),
     });
-    const started = new BrowserProcess(settings, browser);
+    const started = new BrowserProcess(settings, browser, zoom);
     started.firstPage = started.expectPage();
     await started.watchPages();
     return started;
@@ -61,8 +69,14 @@ export class BrowserProcess {
     return this.browser.root;
   }
 
-  get ended(): Signal<[]> {
+  get ended(): LaunchedBrowser['ended'] {
     return this.browser.ended;
+  }
+
+  /** Fails where the browser can't change it while it runs. */
+  async setZoom(zoom: number): Promise<void> {
+    await this.pageZoom.set(zoom);
+    this.zoom = zoom;
   }
 
   /** Opens an empty page in a window of its own. */
@@ -94,7 +108,7 @@ export class BrowserProcess {
     const openIds = new Set(targetInfos.map(({ targetId }) => targetId));
     if (openIds.size === 0) return;
     const allEnded = new Promise<void>((resolve) => {
-      this.ended.subscribe(resolve);
+      this.ended.subscribe(() => resolve());
       this.targetEnded.subscribe((targetId) => {
         openIds.delete(targetId);
         if (openIds.size === 0) resolve();

@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { Emitter } from '../../signal';
+import { browserEnvironment } from './browser_environment';
 import { PipeTransport } from './pipe_transport';
 
 /** A page of the browser. Before its first script it waits until its session lets it run. */
@@ -30,6 +31,7 @@ function startProcess(launch: BrowserLaunch): ChildProcess {
   return spawn(launch.browserPath, launch.arguments, {
     // Commands go to its file descriptor 3 and come from 4.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: browserEnvironment(process.env, process.platform),
     // In a group of its own, so that Ctrl+C in a terminal reaches the host alone, which then ends in order.
     detached: process.platform !== 'win32',
   });
@@ -40,8 +42,11 @@ function startProcess(launch: BrowserLaunch): ChildProcess {
  * is gone, because its debugging pipe closes.
  */
 export class LaunchedBrowser {
-  /** By itself, unless the host has closed it. */
-  readonly ended = new Emitter<[isByItself: boolean]>();
+  /**
+   * By itself, unless the host has closed it, and with the reason if it crashed. When the user's session ends or the
+   * display goes away, it ends in order.
+   */
+  readonly ended = new Emitter<[isByItself: boolean, crash: string | undefined]>();
   private isClosing = false;
 
   private constructor(
@@ -50,8 +55,14 @@ export class LaunchedBrowser {
     readonly root: CDPSession,
     readonly version: string,
     readonly userAgent: string,
+    getErrors: () => string,
   ) {
-    child.once('exit', () => this.ended.emit(!this.isClosing));
+    child.once('exit', (code, signal) => {
+      const isByItself = !this.isClosing;
+      const reasons = getErrors().match(/^.*:FATAL:.*$/gm) ?? [];
+      const crash = [signal ?? `code ${code}`, ...reasons].join('\n');
+      this.ended.emit(isByItself, isByItself && code !== 0 ? crash : undefined);
+    });
   }
 
   static async start(launch: BrowserLaunch): Promise<LaunchedBrowser> {
@@ -68,7 +79,7 @@ export class LaunchedBrowser {
         child.once('error', reject);
         child.once('exit', (code) => resolve(code ?? -1));
       });
-      const connection = LaunchedBrowser.connect(child).catch((error) => {
+      const connection = LaunchedBrowser.connect(child, () => errors).catch((error) => {
         errors ||= String(error);
         child.kill();
         return exit;
@@ -85,7 +96,7 @@ export class LaunchedBrowser {
     }
   }
 
-  private static async connect(child: ChildProcess): Promise<LaunchedBrowser> {
+  private static async connect(child: ChildProcess, getErrors: () => string): Promise<LaunchedBrowser> {
     // Loaded while the browser starts, and without the rest of the library, which is larger than the whole host.
     const { Connection } = await import('puppeteer-core/internal/cdp/Connection.js');
     const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -94,7 +105,7 @@ export class LaunchedBrowser {
     const root = connection.session(sessionId);
     if (!root) throw new Error('The browser has no session for itself.');
     const { product, userAgent } = await root.send('Browser.getVersion');
-    return new LaunchedBrowser(child, root, product, userAgent);
+    return new LaunchedBrowser(child, root, product, userAgent, getErrors);
   }
 
   /** Opens a page that no window shows. It ends with the browser. */

@@ -39,9 +39,14 @@ export function forbidPredictions(profilePath: string): void {
   changeSettings(profilePath, 'net', { network_prediction_options: NEVER });
 }
 
+/** How large the browser draws all pages; it counts in steps of a fifth. */
+export function setPageZoom(profilePath: string, factor: number): void {
+  changeSettings(profilePath, 'partition', { default_zoom_level: { x: Math.log(factor) / Math.log(1.2) } });
+}
+
 /**
- * Keeps what a browser does for pages of the web from the application's windows. They have a zoom of their own, whose
- * menu couldn't take the browser's back, and speak the user's language already.
+ * Keeps what a browser does for pages of the web from the application's windows. They all have one
+ * size, which a size for single addresses would take the place of, and speak the user's language already.
  */
 export function forbidPageHelp(profilePath: string): void {
   changeSettings(profilePath, 'partition', { per_host_zoom_levels: {} });

@@ -95,11 +95,11 @@ export class DriverPage implements PagePort {
   readonly reloadAsked = new Emitter<[CancellableEvent, ReloadOptions]>();
 
   /** Completes when the page can be driven, and fails when it could not be opened. */
-  readonly attached: Promise<CDPSession>;
+  attached: Promise<CDPSession>;
   readonly watcher = new PageWatcher();
   targetId = '';
   private browser: BrowserProcess | undefined;
-  private readonly frames = new PageFrames();
+  private frames = new PageFrames();
   private readonly link: PageLink;
   private readonly ownAddresses = new Set<string>();
   private bridgedAddressCount = 0;
@@ -108,8 +108,10 @@ export class DriverPage implements PagePort {
   private hostNavigation: string | undefined;
   /** Whether the way back leads to what the window showed before the host opened this page. */
   private hasForeignPast = false;
-  private readonly document = new MainDocument();
-  private zoom = 1;
+  private document = new MainDocument();
+  /** The address that the host has opened last. */
+  private openedUrl = '';
+  private scale = 1;
   private developerToolsId: string | undefined;
   private isGone = false;
   private stopListening = () => {};
@@ -129,8 +131,7 @@ export class DriverPage implements PagePort {
     this.watcher.navigationRefused.subscribe((url) =>
       this.navigationRequested.emit(new PreventableEvent(), { url, frameUrl: this.url, isMainFrame: true }),
     );
-    this.attached = this.open();
-    this.attached.catch(() => this.end());
+    this.attached = this.openOrEnd();
   }
 
   get url(): string {
@@ -145,6 +146,7 @@ export class DriverPage implements PagePort {
     // At once, so that a page that is still being opened knows it in time.
     const own = ownAddressOf(url);
     if (own) this.ownAddresses.add(own);
+    this.openedUrl = url;
     const session = await this.attached;
     await this.giveBridge(session);
     this.hostNavigation = withoutFragment(new URL(url).href);
@@ -209,19 +211,17 @@ export class DriverPage implements PagePort {
     this.order((session) => this.setBackground(session));
   }
 
-  getZoom(): number {
-    return this.zoom;
-  }
-
-  setZoom(factor: number): void {
-    this.zoom = factor;
+  /** Enlarges the picture of the page. Input methods and dropped files take the page for smaller then. */
+  setScale(scale: number): void {
+    if (scale === this.scale) return;
+    this.scale = scale;
     this.order((session) =>
       session.send('Emulation.setDeviceMetricsOverride', {
         // The size of the window, in the page's enlarged pixels.
         width: 0,
         height: 0,
         deviceScaleFactor: 0,
-        scale: factor,
+        scale,
         mobile: false,
         dontSetVisibleSize: true,
       }),
@@ -263,6 +263,24 @@ export class DriverPage implements PagePort {
     });
   }
 
+  /** The browser is gone. The page goes on in the next one, with what it has shown. */
+  reopen(): void {
+    if (this.isGone) return;
+    const url = this.url && !this.browser?.isStartPage(this.url) ? this.url : this.openedUrl;
+    this.stopListening();
+    this.link.close();
+    this.document.end();
+    this.document = new MainDocument();
+    this.frames = new PageFrames();
+    this.watcher.disconnectAll();
+    this.bridgedAddressCount = 0;
+    this.pageScript = undefined;
+    this.developerToolsId = undefined;
+    this.scale = 1;
+    this.attached = this.openOrEnd();
+    if (url) this.loadUrl(url).catch(() => undefined);
+  }
+
   /** Called when the browser has let go of the page. */
   end(): void {
     if (this.isGone) return;
@@ -276,6 +294,14 @@ export class DriverPage implements PagePort {
   /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */
   private order(act: (session: CDPSession) => Promise<unknown>): void {
     this.attached.then((session) => (this.isGone ? undefined : act(session))).catch(() => undefined);
+  }
+
+  private openOrEnd(): Promise<CDPSession> {
+    const attached = this.open();
+    attached.catch(() => {
+      if (this.attached === attached) this.end();
+    });
+    return attached;
   }
 
   private async open(): Promise<CDPSession> {

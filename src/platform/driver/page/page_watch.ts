@@ -3,6 +3,7 @@ export type WatchReport =
   | { kind: 'view'; view: WindowView }
   /** The keys of a menu item, as `keysOf` of menu_keys writes them. */
   | { kind: 'keys'; keys: string }
+  | { kind: 'zoom'; role: 'zoomIn' | 'zoomOut' }
   | { kind: 'newWindow'; url: string }
   /** A navigation to an address for which the browser sends no request, and which has been refused. */
   | { kind: 'refusedNavigation'; url: string };
@@ -23,6 +24,7 @@ interface WatchSetup {
   keysName: string;
   /** Fired on the element of a frame that has the focus without a press in it. */
   focusEventName: string;
+  zoomsByWheel: boolean;
 }
 
 interface PageEvent {
@@ -38,6 +40,7 @@ interface PageEvent {
   shiftKey: boolean;
   key: string;
   code: string;
+  deltaY: number;
   data?: unknown;
   source?: Recipient | null;
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
@@ -73,7 +76,12 @@ interface PageGlobals {
   navigation: { addEventListener(name: string, listener: (event: NavigateEvent) => void): void };
   MutationObserver: new (listener: () => void) => { observe(node: unknown, what: { childList: true }): void };
   getSelection(): { isCollapsed: boolean } | null;
-  addEventListener(name: string, listener: (event: PageEvent) => void, isCapture?: boolean): void;
+  addEventListener(
+    name: string,
+    listener: (event: PageEvent) => void,
+    options?: boolean | { passive: boolean },
+  ): void;
+  removeEventListener(name: string, listener: (event: PageEvent) => void): void;
 }
 
 /**
@@ -163,7 +171,34 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     holdsKeys = false;
   };
 
+  // The browser would enlarge only the address that the page shows now. Were the wheel listened to at all times, every
+  // scroll would wait for the page; without the focus a page doesn't hear of the key.
+  const WHEEL_STEP = 80;
+  let wheelWay = 0;
+  const takeWheel = (event: PageEvent) => {
+    if (!event.ctrlKey || !event.isTrusted || event.defaultPrevented) return;
+    event.preventDefault();
+    wheelWay = Math.sign(wheelWay) === Math.sign(event.deltaY) ? wheelWay + event.deltaY : event.deltaY;
+    if (Math.abs(wheelWay) < WHEEL_STEP) return;
+    report({ kind: 'zoom', role: wheelWay < 0 ? 'zoomIn' : 'zoomOut' });
+    wheelWay = 0;
+  };
+  const watchWheel = () => page.addEventListener('wheel', takeWheel, { passive: false });
+  const leaveWheel = () => page.removeEventListener('wheel', takeWheel);
+  const followControl = (change: () => void) => (event: PageEvent) => {
+    if (event.key === 'Control') change();
+  };
+  const startWheel = followControl(watchWheel);
+  const stopWheel = followControl(leaveWheel);
+
   const listen = () => {
+    if (setup.zoomsByWheel) {
+      if (!page.document.hasFocus()) watchWheel();
+      page.addEventListener('blur', watchWheel);
+      page.addEventListener('focus', leaveWheel);
+      page.addEventListener('keydown', startWheel, true);
+      page.addEventListener('keyup', stopWheel, true);
+    }
     if (!isTopFrame) {
       page.addEventListener('pointerdown', notePress, true);
       page.addEventListener('focus', noteFocus, true);

@@ -11,6 +11,8 @@ const KEYS_NAME = 'menuKeys';
 export class PageWatcher {
   readonly viewChanged = new Emitter<[WindowView]>();
   readonly keysPressed = new Emitter<[keys: string]>();
+  /** By the wheel, which the user turns with Ctrl held down. */
+  readonly zoomWanted = new Emitter<[role: 'zoomIn' | 'zoomOut']>();
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRefused = new Emitter<[url: string]>();
   private readonly bindingName = `watch_${randomBytes(16).toString('hex')}`;
@@ -40,6 +42,8 @@ export class PageWatcher {
           bindingName,
           keysName: KEYS_NAME,
           focusEventName: UNASKED_FOCUS_EVENT,
+          // There the wheel with Ctrl is a gesture of two fingers.
+          zoomsByWheel: process.platform !== 'darwin',
         }),
         worldName: WORLD_NAME,
       }),
@@ -49,6 +53,11 @@ export class PageWatcher {
   /** One of the page's processes has ended. */
   disconnect(sessionId: string): void {
     for (const session of this.contexts.keys()) if (session.id() === sessionId) this.contexts.delete(session);
+  }
+
+  /** All of them have. */
+  disconnectAll(): void {
+    this.contexts.clear();
   }
 
   /** Sets which keys belong to the menu, in every document that the page shows or will show. */
@@ -71,6 +80,9 @@ export class PageWatcher {
         break;
       case 'keys':
         this.keysPressed.emit(report.keys);
+        break;
+      case 'zoom':
+        this.zoomWanted.emit(report.role);
         break;
       case 'newWindow':
         this.newWindowRequested.emit(report.url);

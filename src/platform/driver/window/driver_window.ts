@@ -16,6 +16,14 @@ interface DriverWindowOptions extends WindowOptions {
 
 type WindowState = Protocol.Browser.WindowState;
 
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** What the window system puts around a window: a title bar and edges. The browser doesn't know of it. */
+const FRAME = { width: 16, height: 40 };
+
 /**
  * After this time without a change the window system has done what it wanted, and nobody drags the window.
  */
@@ -30,6 +38,11 @@ function readIcon(path: string | undefined): string {
     return '';
   }
 }
+
+const withoutFrame = ({ width, height }: Size): Size => ({
+  width: width - FRAME.width,
+  height: height - FRAME.height,
+});
 
 /** One window of the browser. What it is told to do happens in order, once the window is there. */
 export class DriverWindow implements WindowPort {
@@ -51,7 +64,11 @@ export class DriverWindow implements WindowPort {
   /** What a minimised or hidden window goes back to. */
   private stateToRestore: WindowState = 'normal';
   private position: { x: number; y: number };
-  private contentSize: { width: number; height: number };
+  private contentSize: Size;
+  /** When neither maximised nor minimised. */
+  private normalSize: Size;
+  private zoom = 1;
+  private view: WindowView | undefined;
   private title: string;
   private orders: Promise<unknown>;
   private settling: NodeJS.Timeout | undefined;
@@ -61,8 +78,9 @@ export class DriverWindow implements WindowPort {
     this.page = page;
     this.position = position ?? { x: 0, y: 0 };
     this.contentSize = { width, height };
+    this.normalSize = this.contentSize;
     this.title = title;
-    this.orders = page.attached.then(() => this.applyFirstBounds()).catch(() => undefined);
+    this.orders = page.attached.then(() => this.applyFirstBounds(position)).catch(() => undefined);
     page.watcher.viewChanged.subscribe((view) => this.notice(view));
     page.closeAsked.subscribe((event) => this.closeRequested.emit(event));
     page.reloadAsked.subscribe((event, options) => this.reloadRequested.emit(event, options));
@@ -161,8 +179,27 @@ export class DriverWindow implements WindowPort {
     this.order((root) => this.setBounds(root, { left: position.x, top: position.y }));
   }
 
-  getContentSize(): { width: number; height: number } {
+  getContentSize(): Size {
     return this.contentSize;
+  }
+
+  /** The factor by which the page is larger, and what of it the browser doesn't add by itself. */
+  setZoom(factor: number, scale: number): void {
+    this.zoom = factor;
+    this.page.setScale(scale);
+    if (this.view) this.notice(this.view);
+  }
+
+  /** The browser is gone. The window goes on in the next one, as it was. */
+  reopen(): void {
+    clearTimeout(this.settling);
+    const { state, stateToRestore, position } = this;
+    this.state = 'normal';
+    this.isFocused = false;
+    this.page.reopen();
+    this.orders = this.page.attached.then(() => this.applyFirstBounds(position)).catch(() => undefined);
+    if (state === 'minimized' && stateToRestore !== 'normal') this.setState(stateToRestore);
+    if (state !== 'normal') this.setState(state);
   }
 
   private order(act: (root: CDPSession) => Promise<unknown>): void {
@@ -173,17 +210,31 @@ export class DriverWindow implements WindowPort {
       .catch(() => undefined);
   }
 
-  private async applyFirstBounds(): Promise<void> {
-    const { isWindowless, position, width, height } = this.options;
+  private async applyFirstBounds(position: { x: number; y: number } | undefined): Promise<void> {
+    const { width, height } = this.normalSize;
     const root = await this.options.getRoot();
-    if (position) await this.setBounds(root, { left: position.x, top: position.y });
-    if (isWindowless) {
+    if (this.options.isWindowless) {
+      if (position) await this.setBounds(root, { left: position.x, top: position.y });
       const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
       await root.send('Browser.setContentsSize', { windowId, width, height });
       return;
     }
-    const screen = (await this.page.runScript('[screen.availWidth, screen.availHeight]')) as [number, number];
-    await this.setBounds(root, { width: Math.min(width, screen[0]), height: Math.min(height, screen[1]) });
+    const area = (await this.page.runScript(
+      '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+    )) as { x: number; y: number } & Size;
+    const free = withoutFrame(area);
+    const size = { width: Math.min(width, free.width), height: Math.min(height, free.height) };
+    if (position) {
+      const left = Math.min(position.x, area.x + area.width - size.width);
+      const top = Math.min(position.y, area.y + area.height - size.height);
+      await this.setBounds(root, { left: Math.max(left, area.x), top: Math.max(top, area.y) });
+    }
+    await this.setBounds(root, size);
+    // The user has more of a window that fills the screen than of one that nearly does.
+    if (size.width < width || size.height < height) {
+      await this.setBounds(root, { windowState: 'maximized' });
+      this.changeState('maximized');
+    }
   }
 
   private async setBounds(root: CDPSession, bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -223,8 +274,10 @@ export class DriverWindow implements WindowPort {
   /**
    * Takes in what the page sees of its window. The browser knows the rest when the window system has settled.
    */
-  private notice({ width, height, isFocused }: WindowView): void {
-    const zoom = this.page.getZoom();
+  private notice(view: WindowView): void {
+    this.view = view;
+    const { width, height, isFocused } = view;
+    const { zoom } = this;
     const size = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
     const isResized = size.width !== this.contentSize.width || size.height !== this.contentSize.height;
     const gainsFocus = isFocused && !this.isFocused;
@@ -233,10 +286,7 @@ export class DriverWindow implements WindowPort {
     if (isResized) this.resized.emit();
     if (gainsFocus) this.focused.emit();
     clearTimeout(this.settling);
-    this.settling = setTimeout(() => {
-      this.readBounds();
-      this.keepMinimumSize();
-    }, SETTLING_MS);
+    this.settling = setTimeout(() => this.readBounds(), SETTLING_MS);
   }
 
   private readBounds(): void {
@@ -245,37 +295,48 @@ export class DriverWindow implements WindowPort {
       const { left, top, windowState } = bounds;
       if (left !== undefined && top !== undefined) this.position = { x: left, y: top };
       if (windowState) this.changeState(windowState);
-      await this.readDisplay(bounds);
+      const screen = await this.findScreen(bounds);
+      if (screen && Number(screen.id) !== this.display?.id) {
+        this.display = { id: Number(screen.id) };
+        this.displayChanged.emit();
+      }
+      if (this.state === 'normal') await this.keepMinimumSize(root, bounds, screen);
     });
   }
 
-  private async readDisplay({
+  private async findScreen({
     left = 0,
     top = 0,
     width = 0,
     height = 0,
-  }: Protocol.Browser.Bounds): Promise<void> {
+  }: Protocol.Browser.Bounds): Promise<Protocol.Emulation.ScreenInfo | undefined> {
     const session = await this.page.attached;
     const { screenInfos } = await session.send('Emulation.getScreenInfos');
     const isWithin = (place: number, start: number, length: number) =>
       place >= start && place < start + length;
-    const screen =
+    return (
       screenInfos.find(
         (info) =>
           isWithin(left + width / 2, info.left, info.width) &&
           isWithin(top + height / 2, info.top, info.height),
-      ) ?? screenInfos.find(({ isPrimary }) => isPrimary);
-    if (!screen || Number(screen.id) === this.display?.id) return;
-    this.display = { id: Number(screen.id) };
-    this.displayChanged.emit();
+      ) ?? screenInfos.find(({ isPrimary }) => isPrimary)
+    );
   }
 
-  private keepMinimumSize(): void {
+  /** A small screen has no room for it. */
+  private async keepMinimumSize(
+    root: CDPSession,
+    { width = 0, height = 0 }: Protocol.Browser.Bounds,
+    screen: Protocol.Emulation.ScreenInfo | undefined,
+  ): Promise<void> {
     const { minimumWidth, minimumHeight } = this.options;
-    const { width, height } = this.contentSize;
-    if (this.state !== 'normal' || (width >= minimumWidth && height >= minimumHeight)) return;
-    const bounds = { width: Math.max(width, minimumWidth), height: Math.max(height, minimumHeight) };
-    this.order((root) => this.setBounds(root, bounds));
+    const free = screen && withoutFrame({ width: screen.availWidth, height: screen.availHeight });
+    this.normalSize = {
+      width: Math.max(width, Math.min(minimumWidth, free?.width ?? minimumWidth)),
+      height: Math.max(height, Math.min(minimumHeight, free?.height ?? minimumHeight)),
+    };
+    if (width < this.normalSize.width || height < this.normalSize.height)
+      await this.setBounds(root, this.normalSize);
   }
 
   /** A page without a title or an icon gets those of its window. */

@@ -11,7 +11,7 @@ import { DriverPage } from '../page/driver_page';
 import { chooseByFileField, type FileFieldOptions } from '../page/file_field';
 import { DriverWindow } from './driver_window';
 import { collectMenuKeys, collectTakenKeys } from './menu_keys';
-import { WindowZoom } from './window_zoom';
+import type { WindowZoom } from './window_zoom';
 
 interface DriverWindowsOptions {
   bridge: Bridge;
@@ -19,8 +19,8 @@ interface DriverWindowsOptions {
   isWindowless: boolean;
   getBrowser(): Promise<BrowserProcess>;
   getSession(partition: string): DriverSession;
-  /** Keeps how large the windows draw their pages. */
-  getZoomFile(): string;
+  /** How large the windows draw their pages. */
+  zoom: WindowZoom;
   quit(): void;
 }
 
@@ -33,12 +33,10 @@ export class DriverWindows implements WindowsPort {
   private focusedWindow: DriverWindow | undefined;
   private lastPageId = 0;
   private menuItems = new Map<string, MenuItem>();
+  /** What the browser itself doesn't add to the size of its pages. */
+  private scale = 1;
 
-  private readonly zoom: WindowZoom;
-
-  constructor(private readonly options: DriverWindowsOptions) {
-    this.zoom = new WindowZoom(options.getZoomFile);
-  }
+  constructor(private readonly options: DriverWindowsOptions) {}
 
   create(request: WindowOptions): WindowPort {
     const { options } = this;
@@ -60,8 +58,9 @@ export class DriverWindows implements WindowsPort {
       getRoot: this.getRoot,
     });
     this.windows.add(window);
-    if (this.zoom.factor !== 1) page.setZoom(this.zoom.factor);
+    window.setZoom(options.zoom.factor, this.scale);
     page.watcher.setKeys(collectTakenKeys(this.menuItems, process.platform));
+    page.watcher.zoomWanted.subscribe((role) => this.changeZoom(role));
     page.watcher.keysPressed.subscribe((keys) => this.runItem(this.menuItems.get(keys), window));
     window.focused.subscribe(() => {
       this.focusedWindow = window;
@@ -110,10 +109,29 @@ export class DriverWindows implements WindowsPort {
     if (window) this.runItem(item, window);
   }
 
+  /** All windows go on in another browser. */
+  reopenAll(): void {
+    this.scale = 1;
+    for (const window of this.windows) window.reopen();
+  }
+
   /** The browser is gone, and every window with it. */
   endAll(): void {
     if (this.windows.size === 0) this.allClosed.emit();
     for (const window of [...this.windows]) window.page.end();
+  }
+
+  private changeZoom(role: MenuRole): void {
+    this.options.zoom.change(role);
+    this.showZoom().catch(() => undefined); // The next browser starts with it.
+  }
+
+  private async showZoom(): Promise<void> {
+    const { factor } = this.options.zoom;
+    const browser = await this.options.getBrowser();
+    await browser.setZoom(factor).catch(() => undefined);
+    this.scale = factor / browser.zoom;
+    for (const window of this.windows) window.setZoom(factor, this.scale);
   }
 
   private readonly getRoot = async (): Promise<CDPSession> => (await this.options.getBrowser()).root;
@@ -157,8 +175,7 @@ export class DriverWindows implements WindowsPort {
       case 'zoomIn':
       case 'zoomOut':
       case 'resetZoom':
-        this.zoom.change(role);
-        for (const { page } of this.windows) page.setZoom(this.zoom.factor);
+        this.changeZoom(role);
         break;
       case 'undo':
       case 'redo':
