@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import {
   chmodSync,
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -188,32 +189,73 @@ const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
 
 const DAY_MS = 24 * 3_600_000;
 
+const isAlive = (processId) => {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+};
+
+/** Whether nobody has asked for it for a day, and none of the processes that it names still runs. */
+function isForgotten(folder) {
+  const { mtimeMs } = statSync(folder, { throwIfNoEntry: false }) ?? {};
+  const users = join(folder, 'users');
+  return (
+    mtimeMs < Date.now() - DAY_MS && !(existsSync(users) && readdirSync(users).map(Number).some(isAlive))
+  );
+}
+
 /**
- * The daemon in a folder for this state of its sources: tests that run side by side may all build it, and none
- * takes away what another one runs. Answers the executable.
+ * A folder for this state of the sources: several may ask for it side by side, and none takes away what another one
+ * runs.
  */
+async function keepState(kind, state, fill) {
+  const states = join(root, '.cache', kind);
+  const folder = join(states, state.slice(0, 16));
+  if (existsSync(folder)) {
+    utimesSync(folder, new Date(), new Date());
+    return folder;
+  }
+  mkdirSync(states, { recursive: true });
+  for (const path of readdirSync(states).map((name) => join(states, name)))
+    if (isForgotten(path)) rmSync(path, { recursive: true, force: true });
+  const next = `${folder}.next-${process.pid}`;
+  await fill(next);
+  try {
+    renameSync(next, folder);
+  } catch {
+    // Another one was faster, with the same content.
+    rmSync(next, { recursive: true, force: true });
+  }
+  return folder;
+}
+
+/** For tests. Answers the executable. */
 async function buildTestDaemon() {
   const { inputs, build } = targets.daemon;
-  const states = join(root, '.cache/daemon');
-  const folder = join(states, fingerprint(inputs, common).slice(0, 16));
-  if (existsSync(folder)) utimesSync(folder, new Date(), new Date());
-  else {
-    mkdirSync(states, { recursive: true });
-    for (const path of readdirSync(states).map((name) => join(states, name))) {
-      const { mtimeMs } = statSync(path, { throwIfNoEntry: false }) ?? {};
-      // Nobody has tested it for a day.
-      if (mtimeMs < Date.now() - DAY_MS) rmSync(path, { recursive: true, force: true });
-    }
-    const next = `${folder}.next-${process.pid}`;
-    await build(next);
-    try {
-      renameSync(next, folder);
-    } catch {
-      // Another one was faster; its daemon is the same.
-      rmSync(next, { recursive: true, force: true });
-    }
-  }
-  return join(folder, 'reraviziv');
+  return join(await keepState('daemon', fingerprint(inputs, common), build), 'reraviziv');
+}
+
+/**
+ * The application as it is built now, in a folder that the next build leaves alone: it reads its files for as long as
+ * it runs. Whoever starts it there notes the process with `noteUser`.
+ */
+export function keepBuild() {
+  const parts = [...Object.keys(targets), 'build-meta.json'].map((name) => join('dist', name));
+  const stamps = readStamps();
+  const state = createHash('sha256');
+  for (const file of ['package.json', 'dist/build-meta.json']) state.update(readFileSync(join(root, file)));
+  for (const name of Object.keys(targets)) state.update(stamps[name]);
+  return keepState('builds', state.digest('hex'), (folder) => {
+    for (const part of ['package.json', 'build', ...parts])
+      cpSync(join(root, part), join(folder, part), { recursive: true });
+  });
+}
+
+export function noteUser(folder, processId) {
+  mkdirSync(join(folder, 'users'), { recursive: true });
+  writeFileSync(join(folder, 'users', String(processId)), '');
 }
 
 /** Builds the targets whose sources changed; answers their names. */

@@ -92,6 +92,11 @@ export interface AppPort {
    * ready after the current turn.
    */
   requestSingleInstanceLock(): boolean;
+  /**
+   * Without the lock: asks the instance that has it to end, if that is another build. Answers whether this one got the
+   * lock then.
+   */
+  replaceOtherInstance(): Promise<boolean>;
   quit(): void;
   exit(code: number): void;
   /** Starts the application again once this process has ended. */
@@ -106,6 +111,8 @@ export interface AppPort {
 
   readonly ready: Signal<[]>;
   readonly secondInstance: Signal<[]>;
+  /** Another build was started. It waits until this instance has ended, or has refused to. */
+  readonly successorArrived: Signal<[refuse: () => void]>;
   readonly activate: Signal<[]>;
   readonly allWindowsClosed: Signal<[]>;
   readonly quitRequested: Signal<[CancellableEvent]>;

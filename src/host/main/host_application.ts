@@ -295,6 +295,12 @@ export function runHost(platform: Platform, options: HostOptions): void {
       if (isAllowed) void shutdown.handleAppShutdown();
     });
   });
+  app.successorArrived.subscribe((refuse) => {
+    void unsavedWork.mayClose(listWindows()).then((isAllowed) => {
+      if (isAllowed) void shutdown.handleAppShutdown();
+      else refuse();
+    });
+  });
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
     process.on(signal, () => {
       state.isAppQuitting = true;

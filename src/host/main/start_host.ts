@@ -6,12 +6,27 @@ import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
 import { resolveReraviziVataDir } from '../common/data_dir';
 import { resolveAppEnv } from './app_environment';
 
+const NOTICE_DELAY_MS = 500;
+
 interface StartOptions {
   /** The folder of the host's own code. */
   codeFolder: string;
   commandLine: readonly string[];
   /** Completes the desktop, of which only the application itself is there yet. */
   loadPlatform(): Promise<Platform>;
+}
+
+/** The user may first have to say what becomes of unsaved work there. */
+async function takeOver(app: AppPort): Promise<boolean> {
+  const notice = setTimeout(
+    () => console.log('[single-instance] Waiting for another build of tessarin to end, which runs already.'),
+    NOTICE_DELAY_MS,
+  );
+  try {
+    return await app.replaceOtherInstance();
+  } finally {
+    clearTimeout(notice);
+  }
 }
 
 /**
@@ -37,7 +52,7 @@ export async function startHost(app: AppPort, options: StartOptions): Promise<vo
       isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
       resolveDaemon: () => resolveDaemonExecutable(app),
     });
-    if (app.requestSingleInstanceLock()) {
+    if (app.requestSingleInstanceLock() || (await takeOver(app))) {
       const { runHost } = await import('./host_application');
       runHost(await options.loadPlatform(), {
         codeFolder: options.codeFolder,

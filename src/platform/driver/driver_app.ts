@@ -14,7 +14,7 @@ import type {
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
 import type { WindowPort } from '../window_port';
-import { lockInstance } from './system/instance_lock';
+import { lockInstance, replaceInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
 import { notifyWithSystem } from './system/notification';
@@ -76,6 +76,7 @@ export class DriverApp implements AppPort {
   readonly sealer: StringSealer;
   readonly ready = new Emitter<[]>();
   readonly secondInstance = new Emitter<[]>();
+  readonly successorArrived = new Emitter<[refuse: () => void]>();
   readonly activate = new Emitter<[]>();
   readonly allWindowsClosed = new Emitter<[]>();
   readonly quitRequested = new Emitter<[CancellableEvent]>();
@@ -135,11 +136,21 @@ export class DriverApp implements AppPort {
       // The browser names its files as the system does, whatever links or letters lead there for the user.
       this.setPath(name, realpathSync.native(path));
     }
-    this.isLocked = lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
+    this.isLocked = lockInstance(this.getPath('userData'), {
+      onSecondInstance: () => this.secondInstance.emit(),
+      onSuccessor: (build, refuse) => {
+        if (build === this.build) refuse();
+        else this.successorArrived.emit(refuse);
+      },
+    });
     // At once: whatever else the application starts can start beside it.
     if (this.isLocked) this.options.startBrowser();
     this.announceReady();
     return this.isLocked;
+  }
+
+  async replaceOtherInstance(): Promise<boolean> {
+    return (await replaceInstance(this.getPath('userData'), this.build)) && this.requestSingleInstanceLock();
   }
 
   /** Takes the parts that load while the browser starts. */
@@ -220,6 +231,11 @@ export class DriverApp implements AppPort {
 
   async getProcessMetrics(): Promise<ProcessMetrics[]> {
     return this.parts?.measureProcesses() ?? [];
+  }
+
+  /** Every build runs from a folder of its own; an installed one is replaced there by its next version. */
+  private get build(): string {
+    return `${this.version} ${this.applicationPath}`;
   }
 
   private announceReady(): void {

@@ -18,7 +18,7 @@ import { startDesktop } from './desktop_start.mjs';
 const folder = import.meta.dirname;
 const { app, windows, bridge } = createDesktopPlatform(startDesktop({
   browserPath: ${JSON.stringify(findBrowser())},
-  version: '1.0.0',
+  version: process.argv[2],
   isPackaged: false,
   applicationPath: folder,
   resourcesPath: folder,
@@ -26,7 +26,13 @@ const { app, windows, bridge } = createDesktopPlatform(startDesktop({
 }));
 // Longer than a socket's name may be.
 app.setPath('userData', folder + '/profile/' + 'long'.repeat(30));
-if (!app.requestSingleInstanceLock()) {
+let mayEnd = false;
+app.successorArrived.subscribe((refuse) => {
+  if (mayEnd) app.quit();
+  else refuse();
+  mayEnd = true;
+});
+if (!app.requestSingleInstanceLock() && !(await app.replaceOtherInstance())) {
   console.log('runs already');
   process.exit(0);
 }
@@ -60,8 +66,10 @@ interface Host {
   end: Promise<number | null>;
 }
 
-function startHost(): Host {
-  const child = spawn(process.execPath, [join(folder, 'host.mjs')], { stdio: ['ignore', 'pipe', 'inherit'] });
+function startHost(version = '1.0.0'): Host {
+  const child = spawn(process.execPath, [join(folder, 'host.mjs'), version], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   hosts.push(child);
   let output = '';
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
@@ -122,17 +130,24 @@ it.skipIf(process.platform === 'win32')(
     await second.saysLine('runs already');
     await first.saysLine('second instance');
 
-    // What a page has just stored outlives an orderly end.
-    first.process.kill('SIGTERM');
+    // Another build takes its place, unless it can't end.
+    const refused = startHost('2.0.0');
+    expect(await refused.end).toBe(0);
+    const successor = startHost('2.0.0');
     expect(await first.end).toBe(0);
+    await successor.saysLine('stored 1');
+
+    // What a page has just stored outlives an orderly end.
+    successor.process.kill('SIGTERM');
+    expect(await successor.end).toBe(0);
     const next = startHost();
-    await next.saysLine('stored 1');
+    await next.saysLine('stored 2');
 
     // A killed host leaves nothing behind that would keep the next one from starting.
     next.process.kill('SIGKILL');
     await next.end;
     const last = startHost();
-    await last.saysLine('stored 2');
+    await last.saysLine('stored 3');
 
     // A browser that crashes is replaced, but not for ever.
     const crash = () => process.kill(browserProcesses()[0] ?? Number.NaN, 'SIGKILL');

@@ -1,13 +1,14 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 
 /** The systems cut longer names of sockets off. */
 const LONGEST_SOCKET_PATH = 100;
 const ATTEMPTS = 5;
 const SOCKET_NAME = 'instance';
+const STAYS = 'stays';
 
 /**
  * Knocks at the first instance. A process of its own does so, because the answer is needed before the next
@@ -60,20 +61,54 @@ function listSockets(folder: string): number[] {
     .sort((left, right) => right - left);
 }
 
+interface InstanceEvents {
+  /** Another start found this instance. */
+  onSecondInstance(): void;
+  /** It would like to take this one's place, and waits for its end or its refusal. */
+  onSuccessor(build: string, refuse: () => void): void;
+}
+
+/** One that only knocks leaves without a word; one that wants the place names its build and stays on the line. */
+function hearNewcomer(connection: Socket, { onSecondInstance, onSuccessor }: InstanceEvents): void {
+  let words = '';
+  connection
+    .setEncoding('utf8')
+    .on('error', () => undefined)
+    .on('data', (text: string) => {
+      words += text;
+      if (words.endsWith('\n')) onSuccessor(words.trim(), () => connection.end(STAYS));
+    })
+    .on('close', () => {
+      if (words === '') onSecondInstance();
+    });
+}
+
+/** Asks the instance for the folder to end for another build. Answers false when it stays. */
+export async function replaceInstance(userDataPath: string, build: string): Promise<boolean> {
+  const [latest = 0] = listSockets(userDataPath);
+  return new Promise((resolve) => {
+    callSocket(userDataPath, nameOf(userDataPath, latest), (path) => {
+      const connection = connect(path, () => connection.write(`${build}\n`));
+      connection
+        .setEncoding('utf8')
+        .on('error', () => undefined)
+        .on('data', (answer: string) => resolve(answer !== STAYS))
+        .on('close', () => resolve(true));
+    });
+  });
+}
+
 /**
  * Makes this process the one instance for the folder, until it ends. Answers false when another one is; that
- * one is told, and calls `onSecondInstance`.
+ * one is told.
  */
-export function lockInstance(userDataPath: string, onSecondInstance: () => void): boolean {
+export function lockInstance(userDataPath: string, events: InstanceEvents): boolean {
   mkdirSync(userDataPath, { recursive: true });
   for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
     const [latest = -1, ...older] = listSockets(userDataPath);
     if (latest >= 0 && knock(userDataPath, nameOf(userDataPath, latest))) return false;
     const name = nameOf(userDataPath, latest + 1);
-    const server = createServer((connection) => {
-      connection.on('error', () => undefined).end();
-      onSecondInstance();
-    });
+    const server = createServer((connection) => hearNewcomer(connection, events));
     // Whether the name was free is known at once; the event only repeats it.
     server.on('error', () => undefined);
     callSocket(userDataPath, name, (path) => server.listen(path));
