@@ -240,6 +240,7 @@ export class AgentVoice {
       argumentsJson: JSON.stringify(call.arguments),
       resultText: null,
       status: 'running',
+      startedAtMs: Date.now(),
       ...(call.made && { made: call.made }),
     };
     this.turn.parts.push(part);

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
@@ -61,7 +62,14 @@ export function OtherQuestions(props: OtherQuestionsProps) {
         <li key={key}>
           <strong>{showName(name)}</strong>
           <span className="min-w-none flex-1 truncate">{foldBlankLines(showControls(text))}</span>
-          <Button variant="outline" size="xs" onClick={open}>
+          <Button
+            variant="outline"
+            size="xs"
+            onClick={() => {
+              open();
+              handFocusTo('session-back-to-channel');
+            }}
+          >
             {texts.seeQuestion}
           </Button>
         </li>

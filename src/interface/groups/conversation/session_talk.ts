@@ -1,5 +1,6 @@
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import { steerChat, stopChat } from '../../data/chat_operations';
+import { handFocusTo } from '../../design/focus_handover';
 import { formatErrorMessage, notify, toastError } from '../../design/notify';
 import { joinTextParts } from '../../messages/history/inbound_text';
 import type { ChatMessage } from '../../messages/records/chat_message';
@@ -28,7 +29,8 @@ export function createSessionTalk(conversation: Conversation, sessionId: string,
     /** Says once more what got no answer, in the words of whoever has said it. */
     retry({ id }: ChatMessage): void {
       const asked = conversation.messages.get().find((message) => message.id === id);
-      if (asked) void answer(joinTextParts(asked));
+      if (asked)
+        void answer(joinTextParts(asked)).then(() => handFocusTo('member-chat-stop', 'write-to-lead'));
     },
 
     async stop(): Promise<void> {

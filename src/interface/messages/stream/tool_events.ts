@@ -22,7 +22,12 @@ export function requestApproval(scene: Scene): readonly ChatMessage[] {
   const callId = event.callId || unnamedCallId();
   return changeHolderOfCall(scene, callId, (message) => ({
     ...message,
-    parts: suspendCall(message, { ...event, callId, argumentsHash: event.toolResult }),
+    parts: suspendCall(message, {
+      ...event,
+      callId,
+      argumentsHash: event.toolResult,
+      createdAtUnixMs: event.timestampUnixMs,
+    }),
     ...latestServing(event, message),
   }));
 }
@@ -42,12 +47,14 @@ function startCall(
   callId: string,
   event: Scene['event'],
 ): readonly MessagePart[] {
+  // Whoever opens the conversation late hears all events of the turn at once.
+  const startedAtMs = event.timestampUnixMs || Date.now();
   if (parts.some((part) => isToolCall(part) && part.callId === callId)) {
     const isOfThis = isOfCall(callId);
     return changeEach(parts, (part) => {
       if (!isOfThis(part)) return part;
       if (part.type === 'tool-call')
-        return { ...part, state: 'running', startedAtMs: part.startedAtMs ?? Date.now() };
+        return { ...part, state: 'running', startedAtMs: part.startedAtMs ?? startedAtMs };
       return part.type === 'tool-approval'
         ? { ...part, state: 'approved', approvalDecision: 'approved' }
         : part;
@@ -75,7 +82,7 @@ function startCall(
     name: firstText(event, 'toolName', 'toolCallName', 'name') || 'tool',
     argumentsJson,
     state: 'running',
-    startedAtMs: Date.now(),
+    startedAtMs,
     ...servingOf(event),
     ...(execId && { execId, executionStatus: 'running' }),
     executionMode,

@@ -19,6 +19,7 @@ export interface ApprovalRequest extends ServingModel {
   sessionId?: string | null;
   reason?: string | null;
   target?: JsonRecord | null;
+  createdAtUnixMs?: number;
 }
 
 /** The message's parts with the call on hold and the question about it, which may have been asked before. */
@@ -54,6 +55,7 @@ function holdCall(request: ApprovalRequest, known?: ToolCallPart): ToolCallPart 
     callId,
     name: toolName || known?.name || 'tool',
     argumentsJson: argumentsJson || known?.argumentsJson || '{}',
+    startedAtMs: known?.startedAtMs ?? (request.createdAtUnixMs || undefined),
   });
 }
 
