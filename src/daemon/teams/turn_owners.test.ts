@@ -65,7 +65,7 @@ test('what is switched off or deleted stops what it does, and its conversations 
   expect(kept).toEqual([]);
 });
 
-test('a job that still runs isn’t started again, and in a group that is off nothing is noted of it', async () => {
+test('a job or trigger that still runs isn’t started again, and in a group that is off nothing is noted of it', async () => {
   const clock = join(mkdtempSync(join(tmpdir(), 'tessarin-clock-')), 'fast.cjs');
   // A minute passes each second.
   writeFileSync(clock, 'const { now } = Date, start = now(); Date.now = () => start + (now() - start) * 60;');
@@ -78,13 +78,21 @@ test('a job that still runs isn’t started again, and in a group that is off no
     ...text,
     scheduleExpr: 'schedule:interval:1m',
   });
+  const interval = { scheduleType: 'interval', intervalMinutes: 1 };
+  const trigger = { name: 'Hello', prompt: 'approval', targetScope: 'project', targetProjectId: teamId };
+  await client.call('CreateTrigger', { ...trigger, ...interval });
   const query = `teamId=${teamId}&scheduleId=${recordOf(schedule).id}`;
   const read = async () => recordsOf((await client.getRoute(`/api/v1/teams/schedules/runs?${query}`)).runs);
   const states = async () => (await read()).map(({ status }) => status);
   await expect.poll(states, PATIENCE).toEqual(['skipped', 'running']);
   const [skipped] = await read();
   await expect.poll(async () => (await read())[0]?.startedAtMs, PATIENCE).not.toBe(skipped?.startedAtMs);
-  expect([await states(), (await questions()).length]).toEqual([['skipped', 'running'], 1]);
+  const { triggers } = await client.call('ListTriggers');
+  expect([await states(), (await questions()).length, triggers]).toEqual([
+    ['skipped', 'running'],
+    2,
+    [expect.objectContaining({ lastErrorMessage: 'Its last prompt is still being worked on.' })],
+  ]);
 
   await post('update', { teamId, enabled: false });
   const left = await read();

@@ -87,15 +87,15 @@ export class TriggerService {
 
   runDue(now: number): void {
     for (const trigger of this.triggers.items) {
-      if (isDue(trigger, now)) followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id));
+      if (isDue(trigger, now)) followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id, true));
     }
   }
 
   /** What keeps it from starting stands in its record, too: mostly nobody is there to be told. */
-  run(id: string): StoredTrigger {
+  run(id: string, isTimed = false): StoredTrigger {
     const trigger = this.triggers.require(id);
     try {
-      this.send(trigger);
+      this.send(trigger, isTimed);
     } catch (error) {
       const failure = { lastErrorMessage: messageOf(error), lastErrorAtUnixMs: Date.now() };
       followUp(() => this.triggers.put({ ...trigger, ...failure }));
@@ -105,9 +105,14 @@ export class TriggerService {
     return this.triggers.put({ ...started, lastTriggerAtUnixMs: Date.now() });
   }
 
-  private send(trigger: StoredTrigger): void {
+  private send(trigger: StoredTrigger, isTimed: boolean): void {
     const { chats, queues } = this.daemon;
     const { session, model } = this.findTarget(trigger);
+    if (isTimed && this.isUnanswered(trigger, session))
+      throw new Refusal('aborted', {
+        zh: '上一次的提示还没有处理完。',
+        en: 'Its last prompt is still being worked on.',
+      });
     const message = { text: trigger.prompt, attachmentIds: [] };
     if (!chats.isBusy(session)) startTurn(this.daemon, session, message, model);
     else if (queues.state(session).items.length < MOST_WAITING) queues.enqueue(session, message);
@@ -116,6 +121,14 @@ export class TriggerService {
         zh: `已有 ${MOST_WAITING} 条消息在排队。`,
         en: `${MOST_WAITING} messages are waiting already.`,
       });
+  }
+
+  /** Another one of the same would only do the work twice. */
+  private isUnanswered({ prompt }: StoredTrigger, session: SessionRecord): boolean {
+    const { chats, queues, sessions } = this.daemon;
+    if (queues.state(session).items.some(({ content }) => content === prompt)) return true;
+    const latest = sessions.history(session).messages.findLast(({ role }) => role === 'user');
+    return chats.isBusy(session) && latest?.content === prompt;
   }
 
   /** The group is gone: its triggers wait for another target. */
