@@ -23,7 +23,7 @@ describe('the bridge object', () => {
   it('has every member and names other systems linux', () => {
     const bridge = createBridgeObject(createTransport().transport, { hash: '' });
     const kinds = Object.values(bridge).map((member) => typeof member);
-    expect([Object.keys(bridge).length, Object.keys(bridge.browserRelay).length]).toEqual([295, 11]);
+    expect([Object.keys(bridge).length, Object.keys(bridge.browserRelay).length]).toEqual([296, 11]);
     expect(kinds.filter((kind) => kind !== 'function')).toHaveLength(3);
     expect(bridge.platform).toBe('linux');
   });

@@ -82,8 +82,11 @@ export interface ChatComposerProps {
   onSteer?(): void;
   onQueue?(): void;
   onStop?(): void;
-  /** The index is that of the part before which the files will stand. */
-  onAttachFiles?(partIndex: number): AddedPartsOrLater;
+  /**
+   * The index is that of the part before which the files will stand. A message waits for files that the user still
+   * chooses only after `expectFiles`.
+   */
+  onAttachFiles?(partIndex: number, expectFiles: (count: number) => void): AddedPartsOrLater;
   onPasteImages?(files: File[], partIndex: number): AddedPartsOrLater;
   onFilesDrop?(files: File[], partIndex: number): AddedPartsOrLater;
   /** The screen keeps the reference; the mention leaves the text. */

@@ -207,7 +207,10 @@ export function createComposer(firstHost: ChatComposerProps) {
       if (host.projectFiles?.length) {
         menus.openCommands();
         draft.focus();
-      } else addFiles(({ partIndex }) => host.onAttachFiles?.(partIndex));
+        return;
+      }
+      const point = draft.insertionPoint();
+      files.choose(point, (expectFiles) => host.onAttachFiles?.(point.partIndex, expectFiles));
     },
     pasteFiles: (pasted: File[]) =>
       addFiles(({ partIndex }) => host.onPasteImages?.(pasted, partIndex), pasted.length),

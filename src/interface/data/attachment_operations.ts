@@ -2,6 +2,7 @@ import { getBridge } from './bridge_access';
 import { bridgeUnavailable, requestOperation } from './bridge_operation';
 
 export const chooseAndUploadAttachments = requestOperation('chooseAndUploadAttachments', bridgeUnavailable);
+export const chooseAttachments = requestOperation('chooseAttachments', bridgeUnavailable);
 export const uploadAttachments = requestOperation('uploadAttachments', bridgeUnavailable);
 export const uploadClipboardImages = requestOperation('uploadClipboardImages', bridgeUnavailable);
 export const uploadAttachmentBytes = requestOperation('uploadAttachmentBytes', bridgeUnavailable);

@@ -24,6 +24,7 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'openPath',
   'chooseProjectDirectory',
   'chooseAndUploadAttachments',
+  'chooseAttachments',
   'getPathForFile',
   'openFilePreview',
   'getDaemonStatus',

@@ -57,6 +57,7 @@ const REFUSALS: Record<string, string[]> = {
     'setPrimaryDirectory',
     'openPath',
     'chooseAndUploadAttachments',
+    'chooseAttachments',
     'uploadAttachments',
     'uploadClipboardImages',
     'uploadAttachmentBytes',

@@ -9,6 +9,7 @@ import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
 import { homeFolder } from '../../common/data_dir';
@@ -57,10 +58,9 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
     maximumBytes: BINARY_ATTACHMENT_MAX_BYTES,
   });
 
-  gate.handle(fileBridge.chooseAndUploadAttachments, async (binding, input) => {
-    const target = uploadTarget(input);
-    const { selectAttachments: label, allFiles } = nativeTexts(binding.locale);
-    const choice = await host.showOpenDialog(binding.window, {
+  async function chooseFiles({ locale, window }: WindowBinding): Promise<string[]> {
+    const { selectAttachments: label, allFiles } = nativeTexts(locale);
+    const { canceled, filePaths } = await host.showOpenDialog(window, {
       title: label,
       properties: ['openFile', 'multiSelections'],
       filters: [
@@ -68,8 +68,15 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
         { name: allFiles, extensions: ['*'] },
       ],
     });
-    if (choice.canceled || choice.filePaths.length === 0) return { canceled: true, attachments: [] };
-    return uploadAttachments(binding, rpc, target, choice.filePaths.map(fileOnDisk));
+    return canceled ? [] : filePaths;
+  }
+
+  gate.handle(fileBridge.chooseAttachments, chooseFiles);
+  gate.handle(fileBridge.chooseAndUploadAttachments, async (binding, input) => {
+    const target = uploadTarget(input);
+    const filePaths = await chooseFiles(binding);
+    if (filePaths.length === 0) return { canceled: true, attachments: [] };
+    return uploadAttachments(binding, rpc, target, filePaths.map(fileOnDisk));
   });
 
   gate.handle(fileBridge.uploadAttachments, async (binding, input) => {

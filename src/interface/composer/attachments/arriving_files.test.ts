@@ -55,3 +55,22 @@ it.each([
   await bring(parts);
   expect(send).not.toHaveBeenCalled();
 });
+
+it('waits for files that the user has chosen, but not for him to choose them', async () => {
+  let expectFiles = (_: number) => {};
+  let bring = (_: DraftPart[]) => {};
+  void files.choose(editor.insertionPoint(), (expect) => {
+    expectFiles = expect;
+    return new Promise((resolve) => {
+      bring = resolve;
+    });
+  });
+  files.send(send);
+  expect(send).toHaveBeenCalledOnce();
+  expectFiles(1);
+  files.send(send);
+  expect(send).toHaveBeenCalledOnce();
+  bring([image]);
+  await vi.runAllTimersAsync();
+  expect(send).toHaveBeenCalledTimes(2);
+});

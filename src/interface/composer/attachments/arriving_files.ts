@@ -37,6 +37,25 @@ export function createArrivingFiles() {
     arrival: readonlyType(arrival),
     update,
 
+    /** Puts in what the user chooses; a message waits only for what he has chosen. */
+    async choose(
+      point: InsertionPoint,
+      choose: (expectFiles: (count: number) => void) => AddedParts | Promise<AddedParts>,
+    ): Promise<void> {
+      let parts: AddedParts = null;
+      let chosenCount = 0;
+      try {
+        parts = await choose((count) => {
+          chosenCount = count;
+          expected.add(point);
+          update();
+        });
+      } catch {
+        // The screen that chooses tells of it.
+      }
+      end(point, parts, chosenCount);
+    },
+
     /** `count` is how many files the user gave, where that is known. */
     add(point: InsertionPoint, added: AddedParts | Promise<AddedParts>, count = 0): void {
       if (!(added instanceof Promise)) {

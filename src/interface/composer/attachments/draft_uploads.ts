@@ -3,7 +3,7 @@ import type { AttachmentUploadResult, RefusedAttachment } from '../../../shared/
 import { failureDetails } from '../../../shared/api/failure';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import {
-  chooseAndUploadAttachments,
+  chooseAttachments,
   getPathForDroppedFile,
   uploadAttachmentBytes,
   uploadAttachments,
@@ -159,14 +159,36 @@ export function createDraftUploads(
     }
   }
 
-  function run(upload: (target: UploadTarget) => Promise<Uploaded[]>): Promise<DraftAttachmentPart[] | null> {
+  function run(
+    upload: (target: UploadTarget) => Promise<Uploaded[]>,
+    target = findNextTarget(),
+    place = shownPlace.get(),
+  ): Promise<DraftAttachmentPart[] | null> {
     openBatches += 1;
     isUploading.set(true);
-    const target = findNextTarget();
-    const place = shownPlace.get();
     const batch = lastBatch.then(() => uploadBatch(target, upload, place));
     lastBatch = batch;
     return batch;
+  }
+
+  /** Nothing waits for the user, who may have forgotten the dialog: `expectFiles` hears of those that he has chosen. */
+  async function choose(
+    _partIndex: number,
+    expectFiles: (count: number) => void,
+  ): Promise<DraftAttachmentPart[] | null> {
+    const target = findNextTarget();
+    const place = shownPlace.get();
+    try {
+      const filePaths = await chooseAttachments();
+      if (filePaths.length === 0) return [];
+      expectFiles(filePaths.length);
+      const upload = async (found: UploadTarget) => [
+        { result: await uploadAttachments({ ...found, filePaths }), files: [] },
+      ];
+      return run(upload, target, place);
+    } catch (failure) {
+      return run(() => Promise.reject(failure), target, place);
+    }
   }
 
   /**
@@ -206,7 +228,7 @@ export function createDraftUploads(
     forgetMissing(place: symbol, only?: MissingFile): void {
       missing.set(missing.get().filter((file) => file.place !== place || (only && file !== only)));
     },
-    choose: () => run(async (target) => [{ result: await chooseAndUploadAttachments(target), files: [] }]),
+    choose,
     paste: (files: readonly File[]) => run((target) => uploadEach(target, files)),
     drop: (files: readonly File[]) => run((target) => uploadDropped(target, files)),
   };

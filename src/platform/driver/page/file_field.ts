@@ -19,8 +19,23 @@ export async function readFilePaths(session: CDPSession, objectId: string): Prom
   );
 }
 
-/** Opens the browser's own dialog for files, by a field that stays out of the page. Nothing chosen is no path. */
-export async function chooseByFileField(
+const choosingSessions = new WeakSet<CDPSession>();
+
+/**
+ * Opens the browser's own dialog for files, by a field that stays out of the page. Nothing chosen is no path. The dialog
+ * stays in front of its window, so that nobody needs a second one beside it; the browser would open that afterwards.
+ */
+export async function chooseByFileField(session: CDPSession, options: FileFieldOptions): Promise<string[]> {
+  if (choosingSessions.has(session)) return [];
+  choosingSessions.add(session);
+  try {
+    return await openFileField(session, options);
+  } finally {
+    choosingSessions.delete(session);
+  }
+}
+
+async function openFileField(
   session: CDPSession,
   { isMultiple, extensions }: FileFieldOptions,
 ): Promise<string[]> {

@@ -23,7 +23,7 @@ export function notifyWithSystem({ title, body }: NotificationRequest): Promise<
     return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, title, body]);
   if (process.platform === 'win32') {
     const environment = { NOTIFICATION_TITLE: title, NOTIFICATION_BODY: body };
-    return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), environment);
+    return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { environment });
   }
   return runProgram('notify-send', ['--', title, body]);
 }

@@ -82,49 +82,61 @@ function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): str
 /** What these programs' kits say to developers, whether anything failed or not. */
 const KIT_WARNINGS = /^(?:\(\S+:\d+\): |\t).*\n?/gm;
 
+let openDialog = new AbortController();
+
 /**
- * These answer 1 when the user cancels, and nothing when somebody ends them. The scripts for other systems end well
- * then, and with 1 when they fail.
+ * The user may have forgotten a dialog behind a window, and asks anew. The next one takes its place, since nothing can
+ * bring it forward; the end of the application takes it along.
  */
-async function askProgram(name: string, parameters: string[]): Promise<ProgramResult> {
-  const first = await runProgram(name, parameters);
+async function runDialog(run: (signal: AbortSignal) => Promise<ProgramResult>): Promise<ProgramResult> {
+  openDialog.abort();
+  const dialog = new AbortController();
+  openDialog = dialog;
+  const end = () => dialog.abort();
+  process.once('exit', end);
+  try {
+    return await run(dialog.signal);
+  } finally {
+    process.off('exit', end);
+  }
+}
+
+/** These answer 1 when the user cancels. The scripts for other systems end well then, and with 1 when they fail. */
+async function askProgram(name: string, parameters: string[], signal: AbortSignal): Promise<ProgramResult> {
+  const first = await runProgram(name, parameters, { signal });
   // Under a language that the system names but hasn't installed, they refuse every title that isn't English.
-  const result = first.code > 1 ? await runProgram(name, parameters, { LC_ALL: 'C.UTF-8' }) : first;
-  if (result.code === 1 || result.code < 0) return { code: 0, output: '', errors: '' };
+  const isRefused = first.code > 1 && !signal.aborted;
+  const environment = { LC_ALL: 'C.UTF-8' };
+  const result = isRefused ? await runProgram(name, parameters, { environment, signal }) : first;
+  if (result.code === 1) return { code: 0, output: '', errors: '' };
   return { ...result, errors: result.errors.replace(KIT_WARNINGS, '') };
 }
 
 /** Nothing when the system has no program that asks for files. */
 function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult> | undefined {
   const text = JSON.stringify(choice);
-  if (platform === 'darwin') return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text]);
-  if (platform === 'win32')
-    return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { OPEN_DIALOG: text });
-  if (hasProgram('zenity')) return askProgram('zenity', zenityArguments(choice));
-  if (hasProgram('kdialog')) return askProgram('kdialog', kdialogArguments(choice));
-  return undefined;
-}
-
-let isOpen = false;
-
-/** Opens one at a time: while a dialog is there, whoever asks for another gets the answer of a cancelled one. */
-export async function showSystemOpenDialog(
-  ...request: Parameters<typeof openDialog>
-): Promise<OpenDialogAnswer> {
-  if (isOpen) return { canceled: true, filePaths: [] };
-  isOpen = true;
-  try {
-    return await openDialog(...request);
-  } finally {
-    isOpen = false;
+  if (platform === 'darwin')
+    return runDialog((signal) =>
+      runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text], { signal }),
+    );
+  if (platform === 'win32') {
+    const environment = { OPEN_DIALOG: text };
+    return runDialog((signal) =>
+      runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { environment, signal }),
+    );
   }
+  if (hasProgram('zenity'))
+    return runDialog((signal) => askProgram('zenity', zenityArguments(choice), signal));
+  if (hasProgram('kdialog'))
+    return runDialog((signal) => askProgram('kdialog', kdialogArguments(choice), signal));
+  return undefined;
 }
 
 /**
  * Lets the user choose files or a folder in the system's own dialog. The browser opens one for files where no program
  * does; for a folder it would ask whether to upload it.
  */
-async function openDialog(
+export async function showSystemOpenDialog(
   request: OpenDialogRequest,
   chooseInBrowser: (options: FileFieldOptions) => Promise<string[]>,
   platform = process.platform,
@@ -149,6 +161,8 @@ async function openDialog(
     return { canceled: filePaths.length === 0, filePaths };
   }
   const { code, output, errors } = await asking;
+  // Somebody has ended it.
+  if (code < 0) return { canceled: true, filePaths: [] };
   if (code !== 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);
   const filePaths = output.split(/\r?\n/).filter((path) => path !== '');
   return { canceled: filePaths.length === 0, filePaths };

@@ -24,11 +24,13 @@ export function hasProgram(name: string): boolean {
   });
 }
 
-/** Runs a program to its end. Its arguments are handed over as they are, never through a shell. */
+/**
+ * Runs a program to its end, or until the signal. Its arguments are handed over as they are, never through a shell.
+ */
 export function runProgram(
   name: string,
   parameters: string[],
-  environment: Record<string, string> = {},
+  { environment, signal }: { environment?: Record<string, string>; signal?: AbortSignal } = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, parameters, {
@@ -44,8 +46,13 @@ export function runProgram(
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       errors += text;
     });
+    const end = () => child.kill();
+    signal?.addEventListener('abort', end, { once: true });
     child.once('error', reject);
-    child.once('close', (code) => resolve({ code: code ?? -1, output, errors }));
+    child.once('close', (code) => {
+      signal?.removeEventListener('abort', end);
+      resolve({ code: code ?? -1, output, errors });
+    });
   });
 }
 

@@ -45,10 +45,15 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     );
     fakeProgram('zenity', 'exit 1');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
-    // One that can't write its title in the system's language, and is open when the next one is asked for.
+    fakeProgram('zenity', 'exec sleep 60');
+    const forgotten = showSystemOpenDialog(request, chooseInBrowser);
+    // One that can't write its title in the system's language.
     fakeProgram('zenity', '[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /a');
-    const asked = [1, 2].map(() => showSystemOpenDialog(request, chooseInBrowser));
-    expect((await Promise.all(asked)).map(({ filePaths }) => filePaths)).toEqual([['/a'], []]);
+    expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({
+      canceled: false,
+      filePaths: ['/a'],
+    });
+    expect(await forgotten).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', "echo '(zenity:7): Gtk-WARNING **: no locale\nno such option' >&2; exit 255");
     await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow(/^no such option$/);
     fakeProgram('osascript', "echo 'no rights' >&2; exit 1");

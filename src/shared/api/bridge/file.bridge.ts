@@ -15,6 +15,8 @@ export const fileBridge = {
     'desktop:choose-and-upload-attachments',
     'own',
   ),
+  /** The paths of the files that the user chooses, for `uploadAttachments`. */
+  chooseAttachments: request<void, string[]>('desktop:choose-attachments', 'own'),
   uploadAttachments: request<UploadAttachmentsInput, AttachmentUploadResult>(
     'desktop:upload-attachments',
     'own',
