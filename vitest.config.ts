@@ -1,8 +1,15 @@
+import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/find_browser.mjs';
+
+/** How long tests wait for what takes its time on a busy machine. */
+const patience = {
+  setupFiles: [fileURLToPath(new URL('scripts/patient_tests.ts', import.meta.url))],
+  expect: { poll: { timeout: 15_000 } },
+};
 
 // `*.browser.test.tsx` needs layout, focus or frames and runs in Chromium; everything else runs in Node.
 export default defineConfig({
@@ -12,6 +19,7 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...patience,
           name: 'node',
           environment: 'node',
           // Some tests start real processes, which takes its time on a busy machine.
@@ -27,10 +35,9 @@ export default defineConfig({
         plugins: [react(), tailwindcss()],
         publicDir: 'src/interface/public',
         test: {
+          ...patience,
           name: 'browser',
           testTimeout: 60_000,
-          // A page that shares the machine with seven others draws late.
-          expect: { poll: { timeout: 15_000 } },
           // Such a page may miss a key or a frame, which is no fault of what it shows. A real one fails twice.
           retry: 1,
           include: ['src/**/*.browser.test.{ts,tsx}'],
@@ -45,6 +52,7 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'application',
           environment: 'node',
           include: ['tests/**/*.test.ts'],

@@ -1,4 +1,4 @@
-// npm test: sets up, then checks types, lint and layers and runs every test; ends with "N passed, N failed".
+// npm test: sets up, then checks types and lint and runs every test; ends with "N passed, N failed".
 import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -46,6 +46,7 @@ async function runTests(title, projects) {
     ...projects.flatMap((project) => ['--project', project]),
     '--reporter=default',
     '--reporter=json',
+    '--reporter=./scripts/retried_tests.mjs',
     `--outputFile.json=${report}`,
   );
   let counts = { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 0 };
@@ -61,6 +62,7 @@ async function runTests(title, projects) {
     `${isGood ? '✓' : '✗'} ${title}: ${counts.numPassedTests} passed, ${counts.numFailedTests} failed`,
   );
   if (!isGood) console.log(output.trim());
+  else for (const [line] of output.matchAll(/^Needed its retry: .*$/gm)) console.log(line);
 }
 
 const compiler = 'node_modules/typescript/bin/tsc';
@@ -73,8 +75,7 @@ await Promise.all([
   check('types of the host', run(compiler, '-p', 'tsconfig.host.json')),
   check('types of the interface', run(compiler, '-p', 'tsconfig.interface.json')),
   check('types of the tests', run(compiler, '-p', 'tsconfig.tests.json')),
-  check('lint', run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.')),
-  check('layers', run('scripts/check_layers.mjs')),
+  check('lint', run('scripts/lint.mjs')),
 ]);
 await runTests('rules and services', ['node']);
 await runTests('components in the browser', ['browser']);

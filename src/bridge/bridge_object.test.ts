@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { bridgeTable } from '../shared/api/bridge/bridge_table';
 import type { PageTransport } from '../shared/api/page_transport';
 import { createBridgeObject } from './bridge_object';
 
@@ -22,10 +23,11 @@ function createTransport(answer: unknown = null) {
 describe('the bridge object', () => {
   it('has every member and names other systems linux', () => {
     const bridge = createBridgeObject(createTransport().transport, { hash: '' });
-    const kinds = Object.values(bridge).map((member) => typeof member);
-    expect([Object.keys(bridge).length, Object.keys(bridge.browserRelay).length]).toEqual([296, 11]);
-    expect(kinds.filter((kind) => kind !== 'function')).toHaveLength(3);
-    expect(bridge.platform).toBe('linux');
+    const { isDesktop, platform, browserRelay, ...members } = bridge;
+    const kinds = [members, browserRelay].flatMap(Object.values).map((member) => typeof member);
+    expect(new Set(kinds)).toEqual(new Set(['function']));
+    expect(Object.keys(bridge)).toEqual(expect.arrayContaining(Object.keys(bridgeTable)));
+    expect([isDesktop, platform]).toEqual([true, 'linux']);
   });
 
   it('packs the payloads of the members that take more than they forward', async () => {

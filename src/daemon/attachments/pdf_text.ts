@@ -10,7 +10,7 @@ export const isPdf = ({ name, mime_type: type }: { name: string; mime_type: stri
   type === 'application/pdf' || /\.pdf$/i.test(name);
 
 async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<DocumentText> {
-  // The library is large, and most starts of the daemon never need it.
+  // The library is large, and most starts of the daemon never need it. Its versions after 1.7 need Node 22.
   const { getDocumentProxy } = await import('unpdf');
   let document: Awaited<ReturnType<typeof getDocumentProxy>>;
   try {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
+import { waitForChildExitWithDeadline } from '../../call/daemon_proc/daemon_process';
 import { setHostLocale } from '../../common/texts/host_texts';
 import { createTestBinding } from '../../openservice/testing/test_binding';
 import { HostState } from '../window/host_state';
@@ -48,6 +49,7 @@ let host: HostState;
 let events: unknown[];
 let connected: DaemonEndpoint[];
 let prepareData: () => Promise<void>;
+let canEnd: boolean;
 
 beforeEach(() => {
   setHostLocale('en-US');
@@ -57,6 +59,7 @@ beforeEach(() => {
   events = [];
   connected = [];
   prepareData = async () => {};
+  canEnd = true;
   host = new HostState();
   const binding = createTestBinding({
     locale: 'en-US',
@@ -79,6 +82,7 @@ beforeEach(() => {
     prepareData: () => prepareData(),
     failStreams: (_binding, reason) => events.push(reason),
     restartDelaysMs: [250, 250, 10, 10],
+    endProcess: async (child) => canEnd && waitForChildExitWithDeadline(child),
   });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -224,6 +228,17 @@ test('a daemon at a foreign address is stopped, and another start follows', asyn
   );
   behaviour = 'serve';
   await vi.waitFor(() => expect(connected).toHaveLength(1), PATIENCE);
+  expect(runsBesideAnother()).toEqual([]);
+});
+
+test('no daemon starts beside one that does not end', async () => {
+  const endpoint = await daemon.getOrStartOwnedDaemon();
+  canEnd = false;
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(false);
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('still running');
+  expect([starts().length, await askForPid(endpoint)]).toEqual([1, starts()[0]?.[0]]);
+  canEnd = true;
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(true);
   expect(runsBesideAnother()).toEqual([]);
 });
 

@@ -43,6 +43,8 @@ interface OwnedDaemonOptions {
   onStarted?(endpoint: DaemonEndpoint): void;
   /** The wait before a new start, by how often the daemon has ended soon after the last ones. */
   restartDelaysMs?: readonly number[];
+  /** Answers whether the process has ended. */
+  endProcess?: typeof waitForChildExitWithDeadline;
 }
 
 /** The one daemon process that the host runs for all its windows. */
@@ -187,7 +189,7 @@ export class OwnedDaemon {
 
   /** A child that won't end stays the owned one, so that no second daemon starts beside it. */
   private async endChild(child: DaemonChild): Promise<boolean> {
-    const hasEnded = await waitForChildExitWithDeadline(child);
+    const hasEnded = await (this.options.endProcess ?? waitForChildExitWithDeadline)(child);
     if (hasEnded && this.child === child) this.child = undefined;
     return hasEnded;
   }
