@@ -21,16 +21,19 @@ it('gives an extension’s entries to no other one that names the same tools', (
 
 it('keeps no secret, whatever its field is called', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-rows-'));
-  const elements = { pin: { type: 'Input', props: { name: 'doorCode', type: 'password' } } };
+  const elements = {
+    pin: { type: 'Input', props: { name: 'doorCode', type: 'password' } },
+    hasSpare: { type: 'Input', props: { type: 'password' } },
+  };
   const settings = { loadTool: '@a.door:load', saveTool: '@a.door:save', statePath: '/doors' };
   const before = { id: '@a.door', version: '1', settings };
   const manifest = { ...before, settings: { ...settings, spec: { elements } } };
   const rows = new ExtensionRows(folder);
-  const doors = [{ id: 'd', name: 'Back', doorCode: '4711', apiKey: '0815' }];
+  const doors = [{ id: 'd', name: 'Back', doorCode: '4711', hasSpare: '4712', apiKey: '0815' }];
   rows.run([before], '@a.door:save', { doors });
   expect(rows.run([manifest], '@a.door:load', {})).toEqual({
-    doors: [{ id: 'd', name: 'Back', hasDoorCode: true, hasApiKey: true }],
+    doors: [{ id: 'd', name: 'Back', hasDoorCode: true, hasHasSpare: true, hasApiKey: true }],
   });
-  expect(readFileSync(join(folder, 'extension_rows.json'), 'utf8')).not.toMatch(/4711|0815/);
+  expect(readFileSync(join(folder, 'extension_rows.json'), 'utf8')).not.toMatch(/471|0815/);
   rmSync(folder, { recursive: true });
 });

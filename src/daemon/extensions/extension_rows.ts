@@ -30,7 +30,7 @@ function withoutSecrets(
   manifest: ExtensionManifest,
 ): JsonRecord[] {
   const hidden = hiddenFieldsOf(manifest);
-  const isSecret = (name: string) => (hidden.has(name) || SECRET.test(name)) && !/^has[A-Z]/.test(name);
+  const isSecret = (name: string) => hidden.has(name) || (SECRET.test(name) && !/^has[A-Z]/.test(name));
   return rows.map((row) => {
     const id = row.id || row.appId;
     const earlier = stored.find((other) => other.id === id) ?? {};
