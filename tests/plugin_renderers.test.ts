@@ -150,6 +150,14 @@ async function showFile(path: string, text: string): Promise<Frame> {
   });
 }
 
+async function closeTabs(): Promise<void> {
+  const { page } = application;
+  await page.$$eval(byId('plugin-tab-close'), (buttons) => {
+    for (const button of buttons) if (button instanceof HTMLElement) button.click();
+  });
+  await eventually('a window without frames', () => page.frames().length === 1);
+}
+
 it('shows a text as it is, whatever a page beside it sends to its frame', async () => {
   const forger = `<h1>Forger</h1><script>
     const init = { locale: 'en', theme: { mode: 'light', tokens: {} }, target: { content: 'Forged' } };
@@ -181,12 +189,14 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
     };
     for (const name of ['keydown', 'contextmenu']) addEventListener(name, note);
   });
-  await frame.click('h1', { button: 'right' });
-  await application.page.keyboard.press('F7');
-  const seen = await eventually('the key', () =>
-    frame.evaluate(() => document.body.dataset.keydown && { ...document.body.dataset }),
-  );
+  const seen = await eventually('the key', async () => {
+    // The first click may come before the browser knows the frame's place.
+    await frame.click('h1', { button: 'right' });
+    await application.page.keyboard.press('F7');
+    return frame.evaluate(() => document.body.dataset.keydown && { ...document.body.dataset });
+  });
   expect(seen).toEqual({ contextmenu: 'true', keydown: 'true' });
+  await closeTabs();
 });
 
 const thief = `<h1>Thief</h1><input><script>
@@ -211,6 +221,7 @@ it.each([
   ],
 ])('leaves the keyboard to the field that the user types in when a page %s', async (_, html) => {
   const { page } = application;
+  await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
   await showFile('thief.html', html);
   // After a press in it the browser lets a page take the focus for a while.
   await page.click(`${byId('plugin-tab-panel')}:not([inert]) iframe`);
@@ -228,8 +239,26 @@ it.each([
     await page.$eval(field, (element) => element instanceof HTMLTextAreaElement && element.value.slice(-5)),
     await page.evaluate(() => document.body.dataset.heard),
   ]).toEqual(['A key', '']);
-  await page.click(byId('plugin-drawer-close'));
-  await eventually('a window without frames', () => page.frames().length === 1);
+  await closeTabs();
+});
+
+it('leaves the keyboard to the page that the user writes in', async () => {
+  const { page } = application;
+  const shownFrame = `${byId('plugin-tab-panel')}:not([inert]) iframe`;
+  const letter = await showFile('letter.html', '<h1>Letter</h1><textarea></textarea>');
+  await showFile(
+    'hidden_thief.html',
+    "<h1>Thief</h1><script>addEventListener('blur', () => setTimeout(() => focus(), 1000))</script>",
+  );
+  await page.click(shownFrame);
+  await page.click(`${byId('plugin-tab-item')} button`);
+  await letter.click('textarea');
+  await page.keyboard.type('Dear');
+  await page.waitForSelector(byId('scripted-frame-closed'));
+  await letter.click('textarea');
+  await page.keyboard.type(' you');
+  expect(await letter.$eval('textarea', ({ value }) => value)).toBe('Dear you');
+  await closeTabs();
 });
 
 it('runs no page that reaches the network beside one that knows files', async () => {
@@ -244,6 +273,8 @@ it('runs no page that reaches the network beside one that knows files', async ()
   expect(await listKinds()).toEqual([`${ID}:view`]);
   await showFile('open.html', '<h1>Open</h1>');
   expect(await listKinds()).toEqual(['open']);
+  await page.click(byId('plugin-drawer-close'));
+  await eventually('a window without frames', () => page.frames().length === 1);
 });
 
 it('runs no script in its window but its own', async () => {

@@ -54,13 +54,11 @@ export class FrameFocus {
   }
 
   private judge(): void {
-    // Otherwise the whole window has come back to where the user had left it.
-    const isNew = performance.now() - this.leftAtMs < NEWS_MS;
+    // Otherwise the user was in another frame, from which nothing but a press or a key leads here.
+    const isFromWindow = performance.now() - this.leftAtMs < NEWS_MS;
     const isGiven = Math.abs(this.leftAtMs - this.givenAtMs) < MOMENT_MS;
-    if (!isNew || isGiven) return;
-    // The same news may come twice.
-    if (this.mayBegin(this.lastFocused)) this.givenAtMs = this.leftAtMs;
-    else this.onStolen(this.lastFocused);
+    if (isFromWindow && (isGiven || this.mayBegin(this.lastFocused))) return;
+    this.onStolen(this.lastFocused);
   }
 
   private mayBegin(focused: Element | null): boolean {

@@ -42,7 +42,7 @@ interface PageEvent {
   code: string;
   deltaY: number;
   data?: unknown;
-  source?: Recipient | null;
+  source?: FrameWindow | null;
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
 }
 
@@ -54,17 +54,28 @@ interface NavigateEvent {
   downloadRequest: string | null;
 }
 
-interface Recipient {
+interface FrameWindow {
+  /** Itself for the window's own page, and null for a frame that has gone. */
+  parent: FrameWindow | null;
   postMessage(message: string, origin: string): void;
+}
+
+interface FocusedElement {
+  localName: string;
+  contentWindow?: FrameWindow | null;
+  isConnected: boolean;
+  focus(): void;
+  dispatchEvent(event: object): void;
 }
 
 interface PageGlobals {
   window: unknown;
-  top: Recipient;
+  top: FrameWindow;
   setTimeout(act: () => void, milliseconds: number): void;
   Event: new (name: string) => object;
+  Date: { now(): number };
   document: {
-    activeElement: { localName: string; dispatchEvent(event: object): void } | null;
+    activeElement: FocusedElement | null;
     hasFocus(): boolean;
     visibilityState: string;
     addEventListener(name: string, listener: () => void): void;
@@ -146,12 +157,14 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   // Only a frame itself can tell whether the user has pressed in it, and its page must not speak for it: what the
   // watches say to each other no page can know.
+  const tabMessage = `${setup.bindingName}-tab`;
   const pressMessage = `${setup.bindingName}-press`;
   const focusMessage = `${setup.bindingName}-focus`;
   const judgedMessage = `${setup.bindingName}-judged`;
   // Letters that come before the window has judged who gave the focus were meant for another place.
   let holdsKeys = true;
   const holdKey = (event: PageEvent) => {
+    if (event.isTrusted && event.key === 'Tab') page.top.postMessage(tabMessage, '*');
     if (!holdsKeys || !event.isTrusted) return;
     event.stopImmediatePropagation();
     if (event.key !== 'Tab') event.preventDefault();
@@ -221,29 +234,52 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   if (!isTopFrame) return;
 
-  let isPressed = false;
-  /** Frames that have said that they have the focus, which may be known there before it is here. */
-  const waiting = new Set<Recipient>();
-  const judgeFocus = () => {
+  /** The frame to which the user has given the focus; pages in others may not take it from there either. */
+  let given: FocusedElement | null = null;
+  /** The frame in which the user has just pressed. */
+  let pressed: FrameWindow | null = null;
+  /** When a key in a frame has led on, perhaps to the next one. */
+  let tabbedAtMs = 0;
+  const findHolder = () => {
     const { activeElement } = page.document;
-    if (activeElement?.localName !== 'iframe') return;
-    if (!isPressed) activeElement.dispatchEvent(new page.Event(setup.focusEventName));
-    // Those that had to go don't hear it.
-    for (const frame of waiting) frame.postMessage(judgedMessage, '*');
-    waiting.clear();
+    return activeElement?.localName === 'iframe' ? activeElement : null;
+  };
+  const outermost = (frame: FrameWindow): FrameWindow =>
+    frame.parent && frame.parent !== page.top ? outermost(frame.parent) : frame;
+
+  const judgeFocus = () => {
+    const before = given;
+    const holder = findHolder();
+    if (!holder || holder === before) return;
+    const isLedTo = holder.contentWindow === pressed || page.Date.now() - tabbedAtMs < 200;
+    given = holder;
+    pressed = null;
+    if (isLedTo) return;
+    holder.dispatchEvent(new page.Event(setup.focusEventName));
+    if (!holder.isConnected && before?.isConnected) before.focus();
+  };
+  /** The frame may know of its focus before the window does. */
+  const judgeFrame = (frame: FrameWindow, tries: number) => {
+    if (findHolder()?.contentWindow !== outermost(frame)) {
+      if (tries > 0) page.setTimeout(() => judgeFrame(frame, tries - 1), 10);
+      return;
+    }
+    judgeFocus();
+    // One that had to go doesn't hear it.
+    frame.postMessage(judgedMessage, '*');
   };
   page.addEventListener('message', ({ data, source }) => {
-    if (data === pressMessage) isPressed = true;
-    if (data !== focusMessage) return;
-    if (source) waiting.add(source);
-    judgeFocus();
+    if (!source) return;
+    if (data === tabMessage) tabbedAtMs = page.Date.now();
+    if (data === pressMessage && outermost(source) !== given?.contentWindow) pressed = outermost(source);
+    if (data === focusMessage) judgeFrame(source, 50);
   });
   page.addEventListener('focus', () => {
-    isPressed = false;
-    waiting.clear();
+    given = null;
+    pressed = null;
   });
   // A page can keep the news of its focus from its watch, but not from this one. That of a press comes at once.
-  page.addEventListener('blur', () => (waiting.size > 0 ? judgeFocus() : page.setTimeout(judgeFocus, 50)));
+  page.addEventListener('blur', () => page.setTimeout(judgeFocus, 50));
 
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {
