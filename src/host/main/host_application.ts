@@ -21,7 +21,12 @@ import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
-import { removeDamagedCopy, resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
+import {
+  findDaemonFile,
+  removeDamagedCopy,
+  resolveDaemonExecutable,
+  resolveInstalledDaemon,
+} from '../call/daemon_proc/daemon_path_resolver';
 import { readBundledBuildMeta } from '../call/install/build_meta';
 import {
   isRuntimeRendererUrl,
@@ -148,8 +153,10 @@ export function runHost(platform: Platform, options: HostOptions): void {
     unsavedWork,
     listWindows,
     readBuild: () => readBundledBuildMeta(app),
-    usesInstalledInterface: () =>
-      resolveActiveRuntimeRenderer(dataDir, readBundledBuildMeta(app)) !== undefined,
+    usesInstalled: (part) =>
+      part === 'renderer'
+        ? resolveActiveRuntimeRenderer(dataDir, readBundledBuildMeta(app)) !== undefined
+        : findDaemonFile(app) === resolveInstalledDaemon(dataDir),
     reloadWindows: (outdated) => loader.reloadAllWindowsToActiveBundle(outdated),
     isDaemonRunning: () => ownedDaemon.endpoint !== undefined,
     restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),

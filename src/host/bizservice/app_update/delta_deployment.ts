@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
+import { resolveInstalledDaemon } from '../../call/daemon_proc/daemon_path_resolver';
 import type { BuildMeta } from '../../call/install/build_meta';
 import { writeDaemonMeta } from '../../call/install/daemon_meta';
 import { extractRendererTarGz } from '../../call/install/renderer_archive';
@@ -43,10 +43,12 @@ export async function deployStagedDelta(
   try {
     if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
     if (daemon) {
-      const target = join(dataDir, 'bin', DAEMON_FILE_NAME);
       // A copy without its record counts as a leftover, so both come at once.
       const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
-      await replaceByCopy(daemon.file, target, { mode: 0o755, onReplaced: writeRecord });
+      await replaceByCopy(daemon.file, resolveInstalledDaemon(dataDir), {
+        mode: 0o755,
+        onReplaced: writeRecord,
+      });
     }
     if (renderer) {
       const { mainProcessHash } = build;

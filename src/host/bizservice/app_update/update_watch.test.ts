@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -13,16 +13,24 @@ const FILES = ['runtime/renderer/active.json', `bin/${DAEMON_FILE_NAME}`, 'bin/r
 
 let dataDir: string;
 
-const write = (files: string[], text: string) => {
+/** Each file says whose it is. */
+const write = (files: string[], installedAt: string) => {
+  const text = JSON.stringify({ version: installedAt === 'new' ? '2.0.0' : '1.1.0', installedAt });
   for (const file of files) replaceFileSync(join(dataDir, file), text);
 };
-const read = () => [...new Set(FILES.map((file) => readFileSync(join(dataDir, file), 'utf8')))].join(' and ');
+const readOwner = (file: string) => {
+  const path = join(dataDir, file);
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).installedAt : 'shipped';
+};
+const read = () => [...new Set(FILES.map(readOwner))].join(' and ');
 
 beforeEach(() => {
   dataDir = mkdtempSync(join(tmpdir(), 'trial-'));
   for (const folder of ['runtime/renderer', 'bin']) mkdirSync(join(dataDir, folder), { recursive: true });
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   write(FILES, 'former');
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { trial } = start();
+  for (const part of ['renderer', 'daemon'] as const) trial.prove(part);
 });
 afterEach(() => {
   vi.restoreAllMocks();
@@ -37,7 +45,7 @@ function start(appVersion = build.appVersion) {
     readBuild: () => ({ ...build, appVersion }),
     unsavedWork: { isAnswering: async () => true, mayReload: async () => true },
     listWindows: () => [],
-    usesInstalledInterface: () => true,
+    usesInstalled: () => true,
     reloadWindows() {},
     isDaemonRunning: () => false,
     restartDaemon: async () => true,
@@ -112,6 +120,15 @@ it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>
     true,
   ],
   [
+    'nobody kept a record, and its daemon doesn’t start',
+    () => {
+      write(FILES, 'new');
+      start().watch.replaceFailedDaemon('failed');
+    },
+    'shipped',
+    true,
+  ],
+  [
     'a full disk kept its daemon from starting',
     () => {
       const { watch, install } = start();
@@ -125,6 +142,16 @@ it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>
   happens();
   const { trial } = start();
   expect([read(), trial.hasFailed('2.0.0')]).toEqual([serves, hasFailed]);
+});
+
+it('a disk without room keeps neither a daemon that works from serving nor the version before from coming back', () => {
+  const { trial, watch, install } = start();
+  install();
+  rmSync(join(dataDir, 'runtime/update-trial.json'));
+  mkdirSync(join(dataDir, 'runtime/update-trial.json/full'), { recursive: true });
+  watch.onDaemonStarted();
+  watch.onDaemonLost();
+  expect([read(), trial.hasFailed('2.0.0')]).toEqual(['former', true]);
 });
 
 it('one that has worked stays, and nothing is kept of the version before', () => {

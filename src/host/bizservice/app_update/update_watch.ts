@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { WindowPort } from '../../../platform/window_port';
 import type { BuildMeta } from '../../call/install/build_meta';
-import type { TrialEnd, UpdateTrial } from '../../call/install/update_trial';
+import type { TrialEnd, TrialPart, UpdateTrial } from '../../call/install/update_trial';
 import type { UnsavedWork } from '../window/unsaved_work';
 import type { WindowBinding } from '../window/window_binding';
 
@@ -41,8 +41,8 @@ interface UpdateWatchOptions {
   readBuild(): BuildMeta;
   unsavedWork: Pick<UnsavedWork, 'isAnswering' | 'mayReload'>;
   listWindows(): WindowBinding[];
-  /** Whether the installed interface is the one that windows load. */
-  usesInstalledInterface(): boolean;
+  /** Whether the installed part serves, rather than the one that came with the application. */
+  usesInstalled(part: TrialPart): boolean;
   /** Moves the windows onto the active interface. */
   reloadWindows(windows: readonly WindowPort[]): void;
   isDaemonRunning(): boolean;
@@ -67,11 +67,12 @@ export class UpdateWatch {
 
   /** Before the first window and the first daemon of this run: the last run may have ended in the middle. */
   start(): void {
-    const { trial, readBuild } = this.options;
-    if (!trial.version) return;
+    const { trial, readBuild, usesInstalled } = this.options;
+    const build = readBuild();
     // Parts are for one build, and there may be another one now: that says nothing against them.
-    if (!trial.isInstalled || !trial.fits(readBuild())) trial.giveUp('unused');
+    if (!trial.isInstalled || !trial.fits(build)) trial.giveUp('unused');
     else if (trial.isSuspect('renderer') || trial.isSuspect('daemon')) this.goBack('doubtful');
+    trial.adopt(build, usesInstalled);
   }
 
   /** When the application begins to end. Whoever logs off while a window still loads has seen nothing of the update. */
@@ -82,8 +83,8 @@ export class UpdateWatch {
 
   /** Before the address of the interface is read: files may have been lost since they were installed. */
   checkInterface(): void {
-    const { trial, usesInstalledInterface } = this.options;
-    if (trial.isOpen('renderer') && !usesInstalledInterface()) this.goBack('doubtful');
+    const { trial, usesInstalled } = this.options;
+    if (trial.isOpen('renderer') && !usesInstalled('renderer')) this.goBack('doubtful');
   }
 
   /** Loads the interface into a window and follows what comes of it. */

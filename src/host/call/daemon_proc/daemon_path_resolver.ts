@@ -47,9 +47,12 @@ export function findDaemonFile(app: InstalledApp, options: DaemonSearchOptions =
   return installed ?? candidates.find((path) => existsSync(path)) ?? join(shipped, DAEMON_FILE_NAME);
 }
 
+/** Where an update puts its daemon. */
+export const resolveInstalledDaemon = (dataDir: string): string => resolve(dataDir, 'bin', DAEMON_FILE_NAME);
+
 /** The copy that an update installed. Deletes one that no longer fits the application. */
 function probeInstalledCopy(app: InstalledApp, dataDir: string): string | undefined {
-  const executable = resolve(dataDir, 'bin', DAEMON_FILE_NAME);
+  const executable = resolveInstalledDaemon(dataDir);
   const metaPath = resolveDaemonMetaPath(dataDir);
   if (!existsSync(executable)) {
     removeQuietly(metaPath);
@@ -65,7 +68,7 @@ function probeInstalledCopy(app: InstalledApp, dataDir: string): string | undefi
 
 /** Removes the installed copy when it is no longer the file that was installed. Answers whether it has. */
 export async function removeDamagedCopy(dataDir: string): Promise<boolean> {
-  const executable = resolve(dataDir, 'bin', DAEMON_FILE_NAME);
+  const executable = resolveInstalledDaemon(dataDir);
   const { sha256 } = readDaemonMeta(dataDir) ?? {};
   if (!sha256 || (await digestFile(executable)) === sha256) return false;
   removeQuietly(executable);

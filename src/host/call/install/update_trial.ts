@@ -1,10 +1,10 @@
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { listOf, recordOf } from '../../../shared/api/json_record';
+import { type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { isText } from '../../../shared/api/json_value';
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
 import { replaceByLinkSync } from '../../common/replace_file';
-import { DAEMON_FILE_NAME } from '../daemon_proc/daemon_path_resolver';
+import { DAEMON_FILE_NAME, resolveInstalledDaemon } from '../daemon_proc/daemon_path_resolver';
 import type { BuildMeta } from './build_meta';
 import { resolveDaemonMetaPath } from './daemon_meta';
 import { resolveActiveRendererMetaPath, resolveRuntimeRendererRoot } from './runtime_renderer';
@@ -46,11 +46,15 @@ export class UpdateTrial {
   private trial: Trial | undefined;
   private failedVersions: string[];
   private doubtfulVersion: string;
+  /** By part, the installation that has worked last. */
+  private readonly worked: Record<TrialPart, string>;
 
   constructor(private readonly dataDir: string) {
     const record = readJsonRecord(this.recordPath) ?? {};
     this.failedVersions = listOf(record.failedVersions).filter(isText);
     this.doubtfulVersion = textMember(record, 'doubtfulVersion');
+    const worked = recordOf(record.worked);
+    this.worked = { renderer: textMember(worked, 'renderer'), daemon: textMember(worked, 'daemon') };
     const trial = recordOf(record.trial);
     const build = recordOf(trial.build);
     const version = textMember(trial, 'version');
@@ -126,33 +130,59 @@ export class UpdateTrial {
     if (this.trial) this.change({ ...this.trial, isInstalled: true });
   }
 
+  /** Takes on trial what was installed by somebody who didn't do so, such as an earlier build of the application. */
+  adopt({ appVersion, mainProcessHash }: BuildMeta, isInUse: (part: TrialPart) => boolean): void {
+    if (this.trial) return;
+    const parts = TRIAL_PARTS.filter((part) => {
+      const installation = this.identify(part);
+      return installation !== '' && installation !== this.worked[part] && isInUse(part);
+    });
+    const [first] = parts;
+    if (!first) return;
+    this.forgetFormer();
+    this.note({
+      version: textMember(this.readMeta(first), 'version'),
+      build: { appVersion, mainProcessHash },
+      parts,
+      isInstalled: true,
+      used: [],
+      proven: [],
+    });
+  }
+
   use(part: TrialPart): void {
     if (this.trial && this.isOpen(part) && !this.isSuspect(part))
-      this.change({ ...this.trial, used: [...this.trial.used, part] });
+      this.note({ ...this.trial, used: [...this.trial.used, part] });
   }
 
   prove(part: TrialPart): void {
     if (!this.trial || !this.isOpen(part)) return;
     const proven = [...this.trial.proven, part];
+    this.worked[part] = this.identify(part);
     const isOver = this.trial.parts.every((each) => proven.includes(each));
     if (isOver) this.doubtfulVersion = '';
-    this.change(isOver ? undefined : { ...this.trial, proven });
-    if (isOver) this.forgetFormer();
+    if (this.note(isOver ? undefined : { ...this.trial, proven }) && isOver) this.forgetFormer();
   }
 
   /** The application ends before anybody could judge: the next start is the first again. */
   postpone(): void {
     const { trial } = this;
     if (trial && TRIAL_PARTS.some((part) => this.isSuspect(part)))
-      this.change({ ...trial, used: trial.used.filter((part) => trial.proven.includes(part)) });
+      this.note({ ...trial, used: trial.used.filter((part) => trial.proven.includes(part)) });
   }
 
   /** Puts back what served before. Answers whether the version counts as failed now. */
   giveUp(end: TrialEnd): boolean {
     const { trial } = this;
     if (!trial) return false;
-    // Every step can be done again, should the application end in between.
-    for (const part of trial.parts) this.restore(part);
+    try {
+      // Every step can be done again, should the application end in between.
+      for (const part of trial.parts) this.restore(part);
+    } catch (error) {
+      // The trial goes on, and with it the attempts to end it.
+      console.error('[update_trial] The version before could not be put back:', error);
+      return false;
+    }
     const { version } = trial;
     const hasFailed = end === 'failed' || (end === 'doubtful' && this.doubtfulVersion === version);
     if (hasFailed) {
@@ -160,13 +190,25 @@ export class UpdateTrial {
       this.failedVersions = [...others, version].slice(-MOST_FAILED_VERSIONS);
     }
     if (end !== 'unused') this.doubtfulVersion = hasFailed ? '' : version;
-    this.change(undefined);
-    this.forgetFormer();
+    if (this.note(undefined)) this.forgetFormer();
     return hasFailed;
   }
 
   private get recordPath(): string {
     return join(this.dataDir, 'runtime', 'update-trial.json');
+  }
+
+  private readMeta(part: TrialPart): JsonRecord {
+    const { dataDir } = this;
+    const path =
+      part === 'renderer' ? resolveActiveRendererMetaPath(dataDir) : resolveDaemonMetaPath(dataDir);
+    return readJsonRecord(path) ?? {};
+  }
+
+  /** Tells one installation from the next; empty without any. */
+  private identify(part: TrialPart): string {
+    const meta = this.readMeta(part);
+    return `${textMember(meta, 'version')} ${textMember(meta, 'installedAt')}`.trim();
   }
 
   /** The files by which a part is found, each with the place where the former one is kept. */
@@ -180,7 +222,7 @@ export class UpdateTrial {
           ],
         ]
       : [
-          [join(bin, DAEMON_FILE_NAME), join(bin, `former.${DAEMON_FILE_NAME}`)],
+          [resolveInstalledDaemon(this.dataDir), join(bin, `former.${DAEMON_FILE_NAME}`)],
           [resolveDaemonMetaPath(this.dataDir), join(bin, 'former.reraviziv.meta.json')],
         ];
   }
@@ -209,9 +251,20 @@ export class UpdateTrial {
       rmSync(former, { force: true });
   }
 
+  /** What works goes on working when this can't be written down: the next start then judges the update again. */
+  private note(trial: Trial | undefined): boolean {
+    try {
+      this.change(trial);
+      return true;
+    } catch (error) {
+      console.warn('[update_trial] not written:', error);
+      return false;
+    }
+  }
+
   private change(trial: Trial | undefined): void {
     this.trial = trial;
-    const { failedVersions, doubtfulVersion } = this;
-    atomicWriteJson(this.recordPath, { trial, failedVersions, doubtfulVersion });
+    const { failedVersions, doubtfulVersion, worked } = this;
+    atomicWriteJson(this.recordPath, { trial, failedVersions, doubtfulVersion, worked });
   }
 }
