@@ -30,6 +30,8 @@ const sees = (text: string) => application.page.waitForSelector(`::-p-text(${tex
 it('signs in with and without a code, also when nobody looks at it any more', async () => {
   const { page } = application;
   await open('#space-memory?tab=providers&provider=codex');
+  // The window has read its providers before the made ones were there.
+  await click('btn-refresh-capabilities');
   // This account only stands for the sign-in that is to come, and must not take the place of the real one.
   await click('provider-account-enabled-default');
   await click('detail-oauth-login-btn');
