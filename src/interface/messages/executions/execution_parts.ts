@@ -15,8 +15,13 @@ import {
 
 const longer = <Item>(next: readonly Item[], earlier?: readonly Item[]) => (next.length > 0 ? next : earlier);
 
+/** News that were overtaken by the execution's end, as the answer of the call that started it may be. */
+const isOld = (part: ToolCallPart, status: string): boolean =>
+  isActiveStatus(status) && isFinishedStatus(part.executionStatus ?? '');
+
 /** A tool call with what an event tells about the execution that it started. */
 function mergeExecutionTaskIntoPart(part: ToolCallPart, task: ExecutionTaskRecord): ToolCallPart {
+  if (isOld(part, task.status)) return part;
   const isFailed = task.status === 'failed' || task.error !== null;
   const { startedAtUnixMs: startedAt, updatedAtUnixMs: updatedAt } = task;
   const merged: ToolCallPart = {
@@ -56,6 +61,7 @@ export function mergeExecutionResultIntoPart(
   durationMs?: number,
 ): ToolCallPart {
   const { status, execId } = result;
+  if (isOld(part, status)) return part;
   const isFailed = hasFailed || result.error !== null || status === 'failed';
   const isActive = isActiveStatus(status);
   const isFinished = isFinishedStatus(status) || (status !== '' && !isActive);

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../records/chat_message';
-import { applyExecutionTaskToMessages } from './execution_parts';
+import { applyExecutionTaskToMessages, mergeExecutionResultIntoPart } from './execution_parts';
 import {
   parseExecutionResultEnvelope,
   parseExecutionTaskEvent,
@@ -115,6 +115,15 @@ it('updates every part of an execution, else the first call that it may belong t
     executionResultHandle: 'result://x',
   });
   expect(apply(bare, { callId: 'unheard' })).toBe(bare);
+});
+
+it('leaves what has finished as it is when older news come late', () => {
+  const started = [message('1', call('a', { execId: 'x' }))];
+  const finished = apply(started, { status: 'completed', preview: 'done' });
+  const [part] = finished[0]?.parts ?? [];
+  const late = parseExecutionResultEnvelope({ mode: 'async', status: 'running', data: {} });
+  expect(apply(finished, { status: 'running', progress: '50%' })).toEqual(finished);
+  expect(part?.type === 'tool-call' && late && mergeExecutionResultIntoPart(part, late, false)).toBe(part);
 });
 
 it.each([

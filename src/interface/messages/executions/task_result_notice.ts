@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { inLocale } from '../../texts/bilingual_text';
 import { type HistoryMessage, metadataTextOf, parseMetadata } from '../history/history_message';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
-import { readArtifacts, readCallId, readError, readExecId, readText } from './execution_records';
+import { type ExecutionTaskRecord, readArtifacts, readCallId, readError, readExecId, readText } from './execution_records';
 
 /** The end of an execution, as history keeps it in a message of its own. */
 interface TaskResultRecord {
@@ -85,6 +85,15 @@ export function buildTaskResultMessage(
     source: 'system',
     turnId: typeof message.turnId === 'string' ? message.turnId : null,
   });
+}
+
+const idsOf = ({ execId, taskId = '' }: Pick<ExecutionTaskRecord, 'execId' | 'taskId'>) =>
+  [execId, taskId].map(normalizeExecId).filter(Boolean);
+
+/** Both a task and its execution may tell of the end. */
+export function hasNotice(messages: readonly ChatMessage[], task: ExecutionTaskRecord): boolean {
+  const ids = idsOf(task);
+  return messages.some(({ task: told }) => told !== undefined && idsOf(told).some((id) => ids.includes(id)));
 }
 
 export function normalizeExecId(execId: string | null): string {

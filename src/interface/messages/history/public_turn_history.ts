@@ -3,7 +3,7 @@ import { isNonBlankText, numberOrNull, textOrNull } from '../../../shared/api/js
 import { applyExecutionTaskToMessages } from '../executions/execution_parts';
 import { parseExecutionTaskEvent } from '../executions/execution_records';
 import { extractOriginSource } from '../executions/origin_source';
-import { buildTaskResultMessage, parseTaskResultMessage } from '../executions/task_result_notice';
+import { buildTaskResultMessage, hasNotice, parseTaskResultMessage } from '../executions/task_result_notice';
 import { type ChatMessage, type MessageStatus, makeChatMessage } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
 import { type HistoryMessage, metadataTextOf } from './history_message';
@@ -40,7 +40,7 @@ export function mapPublicTurnHistory(
       const task = parseExecutionTaskEvent(parseRecord(metadataTextOf(record)));
       const merged = task ? applyExecutionTaskToMessages(messages, task) : messages;
       if (merged !== messages) messages = [...merged];
-      else {
+      else if (!task || !hasNotice(messages, task)) {
         const notice = buildTaskResultMessage(idKey, index, record, taskResult);
         messages.push({ ...notice, ...(task && { task }) });
       }

@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/api/json_record';
 import { textOrNull } from '../../../shared/api/json_value';
 import { applyExecutionTaskToMessages } from '../executions/execution_parts';
 import { parseExecutionTaskEvent } from '../executions/execution_records';
-import { buildTaskResultMessage, readTaskResult } from '../executions/task_result_notice';
+import { buildTaskResultMessage, hasNotice, readTaskResult } from '../executions/task_result_notice';
 import type { ChatMessage } from '../records/chat_message';
 import { isoTimeOr, type Scene } from './scene';
 
@@ -23,7 +23,7 @@ export function applyTaskEvent({ messages, event, sessionId }: Scene): readonly 
   );
   if (!result) return messages;
   const notice = buildTaskResultMessage(turnId || 'live', ordinal, { id, turnId }, result);
-  // Both a task and its execution may tell of the end.
-  if (messages.some((message) => message.id === notice.id)) return messages;
-  return [...messages, { ...notice, createdAt: isoTimeOr(event.timestampUnixMs) }];
+  if (messages.some((message) => message.id === notice.id) || (task && hasNotice(messages, task)))
+    return messages;
+  return [...messages, { ...notice, ...(task && { task }), createdAt: isoTimeOr(event.timestampUnixMs) }];
 }

@@ -58,11 +58,11 @@ const sizeOf = (value: unknown, usual: number): number =>
 export function readScreen(part: ToolUiPart, live?: LiveAnswer): FormattedValue {
   const source = live ? live.output : part.output;
   const envelope = parseExecutionResultEnvelope(source);
-  const shown = envelope
-    ? executionEnvelopeText(envelope)
-    : live
-      ? ''
-      : getToolCallFacts(part).execution.preview;
+  // The call's own answer may have come before the command's first word.
+  const shown =
+    (!live && part.executionPreview) ||
+    (envelope && executionEnvelopeText(envelope)) ||
+    (live ? '' : getToolCallFacts(part).execution.preview);
   const failed = part.state === 'output-error' || Boolean(part.errorText);
   const output = formatToolValue(shown || source, failed);
   // A command that never ran has only its error to show.
