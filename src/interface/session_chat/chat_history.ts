@@ -2,7 +2,8 @@ import { atom } from 'nanostores';
 import { failureDetails } from '../../shared/api/failure';
 import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
-import { isRunning, isToolCall, type Messages } from '../messages/records/message_reading';
+import { changeEach } from '../messages/records/message_parts';
+import { isApproval, isRunning, isToolCall, type Messages } from '../messages/records/message_reading';
 import { changerOf } from '../stores/change_state';
 import { resumePendingSteers } from '../stores/pending_steer_store';
 import { createReadRepeats } from '../stores/read_repeats';
@@ -52,11 +53,15 @@ function cursorOf({ hasMore, nextCursor }: HistoryPage, usedCursor?: string): Pa
   );
 }
 
-const hasRunningCall = (messages: Messages): boolean =>
-  messages.some(
-    (message) =>
-      isRunning(message) && message.parts.some((part) => isToolCall(part) && part.state === 'running'),
-  );
+/** Calls of which only the approvals tell whether they run or wait for the user: those don't show as running. */
+const withUnsureCalls = (messages: Messages): Messages =>
+  changeEach(messages, (message) => {
+    if (!isRunning(message)) return message;
+    const parts = changeEach(message.parts, (part) =>
+      isToolCall(part) && part.state === 'running' ? { ...part, state: 'pending_approval' as const } : part,
+    );
+    return parts === message.parts ? message : { ...message, parts };
+  });
 
 /** Some daemons ask for no approvals. */
 const isUnknownCall = (error: unknown): boolean => [404, 501].includes(failureDetails(error).status ?? 0);
@@ -69,6 +74,14 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
 
   /** Nobody shows the conversation any more. */
   let isStopped = false;
+
+  let lastApprovals: readonly PendingApproval[] = [];
+  const isAsked = ({ callId }: PendingApproval) =>
+    state.messages
+      .get()
+      .some(({ parts }) =>
+        parts.some((part) => isApproval(part) && part.callId === callId && part.state === 'pending_approval'),
+      );
 
   const notePages = changerOf(pages);
   const repeats = createReadRepeats(pages, load);
@@ -100,7 +113,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         throw error;
       });
 
-  /** Null stands for approvals that can't be had, and that no call seems to wait for. */
+  /** Null stands for approvals that can't be had. */
   async function readPageAndApprovals(sessionId: string) {
     const [page, approvals] = await Promise.allSettled([
       source.readPage({ sessionId, limit: NEWEST_PAGE }),
@@ -108,21 +121,20 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     ]);
     if (page.status === 'rejected') throw page.reason;
     if (approvals.status === 'fulfilled') return [page.value, approvals.value] as const;
-    // One that waits for the user would look like one that runs.
-    if (hasRunningCall(page.value.messages)) throw approvals.reason;
-    return [page.value, null] as const;
+    return [{ ...page.value, messages: withUnsureCalls(page.value.messages) }, null] as const;
   }
 
   const reads = createSingleRuns(() =>
     attempt(
       readPageAndApprovals,
       ([page, approvals], sessionId) => {
+        lastApprovals = approvals ?? lastApprovals.filter(isAsked);
         const { messages, keepsEarlier } = joinNewestPage(
           { messages: page.messages, hasMore: page.hasMore === true },
           state.messages.get(),
           stream.isBroken,
         );
-        state.messages.set(mergePendingApprovals(withoutOldOffers(messages), approvals ?? [], sessionId));
+        state.messages.set(mergePendingApprovals(withoutOldOffers(messages), lastApprovals, sessionId));
         readAt = performance.now();
         source.onHistoryRead?.(sessionId);
         const turnId = state.messages.get().findLast(isRunning)?.turnId;

@@ -157,16 +157,17 @@ it('takes no call for a running one while nobody knows whether it waits for the 
   });
   stored = [{ ...answer('a', '', 'streaming'), parts: [call] }];
   const question = { approvalId: 'approval', callId: 'call' };
-  const types = () => conversation.messages.get().flatMap(({ parts }) => parts.map(({ type }) => type));
+  const shown = () =>
+    conversation.messages.get().flatMap(({ parts }) => parts.map(({ type, state }) => `${type} ${state}`));
   getPendingApprovals = async () => Promise.reject(new Error('away'));
   await conversation.history.load();
-  expect([types(), conversation.history.pages.get().isRead]).toEqual([[], false]);
+  expect(shown()).toEqual(['tool-call pending_approval']);
 
   getPendingApprovals = async () => [question];
   await conversation.history.load();
   getPendingApprovals = async () => Promise.reject(new Error('away again'));
   await conversation.history.load();
-  expect(types()).toEqual(['tool-call', 'tool-approval']);
+  expect(shown()).toEqual(['tool-call pending_approval', 'tool-approval pending_approval']);
 });
 
 it.each(['approved', 'denied'] as const)('tells the other windows that a call was %s', async (decision) => {

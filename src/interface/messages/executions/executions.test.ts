@@ -122,7 +122,7 @@ it('leaves what has finished as it is when older news come late', () => {
   const finished = apply(started, { status: 'completed', preview: 'done' });
   const [part] = finished[0]?.parts ?? [];
   const late = parseExecutionResultEnvelope({ mode: 'async', status: 'running', data: {} });
-  expect(apply(finished, { status: 'running', progress: '50%' })).toEqual(finished);
+  expect(apply([...finished], { status: 'running', progress: '50%' })).toEqual(finished);
   expect(part?.type === 'tool-call' && late && mergeExecutionResultIntoPart(part, late, false)).toBe(part);
 });
 

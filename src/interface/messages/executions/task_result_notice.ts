@@ -2,7 +2,14 @@ import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { inLocale } from '../../texts/bilingual_text';
 import { type HistoryMessage, metadataTextOf, parseMetadata } from '../history/history_message';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
-import { type ExecutionTaskRecord, readArtifacts, readCallId, readError, readExecId, readText } from './execution_records';
+import {
+  type ExecutionTaskRecord,
+  readArtifacts,
+  readCallId,
+  readError,
+  readExecId,
+  readText,
+} from './execution_records';
 
 /** The end of an execution, as history keeps it in a message of its own. */
 interface TaskResultRecord {

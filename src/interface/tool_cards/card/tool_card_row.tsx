@@ -24,6 +24,7 @@ export function ToolCardRow({ part, memberPrefix, providerNames }: ToolCardRowPr
   const { category, status } = getToolCallFacts(part);
   const label = readRowLabel(part, category, description, translate);
   const { summary, displayIcon, isFailed, isBusy, statusClass } = description;
+  const isRunning = part.state === 'input-streaming';
   const Icon = toolIconSvg(displayIcon);
   return (
     <CollapsibleTrigger
@@ -56,7 +57,7 @@ export function ToolCardRow({ part, memberPrefix, providerNames }: ToolCardRowPr
               className={mergeClasses('size-icon-xs shrink-0', statusClass)}
               data-testid={`tool-status-icon-${displayIcon}`}
             />
-            <LabelText label={label} isFailed={isFailed} isBusy={isBusy} />
+            <LabelText label={label} isFailed={isFailed} isBusy={isBusy} isRunning={isRunning} />
           </button>
           <LabelChip label={label} />
           <RowBadges part={part} providerNames={providerNames} />
@@ -76,11 +77,12 @@ interface LabelTextProps {
   label: RowLabel;
   isFailed: boolean;
   isBusy: boolean;
+  isRunning: boolean;
 }
 
-function LabelText({ label, isFailed, isBusy }: LabelTextProps) {
+function LabelText({ label, isFailed, isBusy, isRunning }: LabelTextProps) {
   const colour = isFailed ? 'text-destructive-text' : undefined;
-  const shimmer = isBusy ? 'stream-text-shimmer' : undefined;
+  const shimmer = isRunning ? 'stream-text-shimmer' : undefined;
   const quiet = isFailed || isBusy ? undefined : 'text-muted-foreground';
   switch (label.kind) {
     case 'text':

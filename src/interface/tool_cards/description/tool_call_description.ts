@@ -68,13 +68,16 @@ export function describeToolCall(
     isFailed,
     isBusy,
     isCanceled,
-    statusClass: statusClassOf(isFailed, isBusy),
+    statusClass: statusClassOf(state),
   };
 }
 
-function statusClassOf(isFailed: boolean, isBusy: boolean): string {
-  if (isFailed) return 'text-destructive-text';
-  return isBusy ? 'text-muted-foreground animate-pulse motion-reduce:animate-none' : 'text-muted-foreground';
+/** What waits for the user stands still: it may do so overnight. */
+function statusClassOf(state: ToolUiState): string {
+  if (state === 'output-error') return 'text-destructive-text';
+  return state === 'input-streaming'
+    ? 'text-muted-foreground animate-pulse motion-reduce:animate-none'
+    : 'text-muted-foreground';
 }
 
 interface Subject extends CallSubject {
