@@ -159,7 +159,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
         : findDaemonFile(app) === resolveInstalledDaemon(dataDir),
     reloadWindows: (outdated) => loader.reloadAllWindowsToActiveBundle(outdated),
     isDaemonRunning: () => ownedDaemon.endpoint !== undefined,
-    restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
+    restartDaemon: () => ownedDaemon.restartWithNewExecutable(),
     onGone: (version, hasFailed) => updates.forgetVersion(version, hasFailed),
   });
   const resolveActiveIndexPath = () => {
@@ -178,7 +178,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     dataDir,
     trial,
     showItemInFolder: (path) => desktop.showItemInFolder(path),
-    restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
+    restartDaemon: () => ownedDaemon.restartWithNewExecutable(),
     mayLeaveWindows: (isRestart) => unsavedWork[isRestart ? 'mayClose' : 'mayReload'](listWindows()),
     quit: () => void shutdown.handleAppShutdown(),
     reloadWindows: () => loader.reloadAllWindowsToActiveBundle(windows.getAll()),

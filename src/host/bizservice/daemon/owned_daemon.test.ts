@@ -146,6 +146,13 @@ test('restarts at the same time are one, and whoever asks meanwhile gets the new
   expect(await askForPid(second)).toBe(starts()[1]?.[0]);
 });
 
+test('a daemon that was replaced on the disk during a restart still gives way to the new one', async () => {
+  const restart = daemon.restartOwnedDaemonAndReconnect();
+  await vi.waitFor(() => expect(starts()).toHaveLength(1), PATIENCE);
+  expect(await daemon.restartWithNewExecutable()).toBe(true);
+  expect([await restart, starts().length]).toEqual([true, 2]);
+});
+
 test('a new daemon listens where the last one did, unless another program does so by now', async () => {
   const first = await daemon.getOrStartOwnedDaemon();
   await daemon.restartOwnedDaemonAndReconnect();

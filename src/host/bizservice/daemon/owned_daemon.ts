@@ -102,6 +102,12 @@ export class OwnedDaemon {
     return this.restart;
   }
 
+  /** After the executable was replaced: a restart under way may have started the one before. */
+  async restartWithNewExecutable(): Promise<boolean> {
+    await this.restart;
+    return this.restartOwnedDaemonAndReconnect();
+  }
+
   /** For the shutdown. Answers false when the daemon would not end. */
   async stop(): Promise<boolean> {
     this.waiting?.abort();
