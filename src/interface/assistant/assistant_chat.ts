@@ -92,7 +92,10 @@ export function createAssistantChat() {
     },
     ensureSession: () => sessions.ensureSession(),
     getModelName: () => models.answering.get()?.modelId ?? null,
-    report: (_failure, message) => notify.error(message),
+    report(failure, message) {
+      // Below a refused question stands why.
+      if (failure !== 'start' || !isShown.get()) notify.error(message);
+    },
     onTurnEnd: () => sessions.loadSessions(),
     readPage: sessionPagesOf(ASSISTANT_PROJECT_ID),
     getPendingApprovals,

@@ -208,7 +208,8 @@ export function createChatTurns(
     if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
     const content = pendingSteerText(submission, start.namesFiles);
     draft?.leave(sessionId);
-    const pending = upsertPendingSteer({ sessionId, content, source: 'user' });
+    const fileNames = submission.parts.flatMap((part) => (part.type === 'text' ? [] : part.name || []));
+    const pending = upsertPendingSteer({ sessionId, content, fileNames, source: 'user' });
     const clientPendingId = pending?.clientPendingId;
     const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
     const message = toMessage(submission, sessionId, spaceId);
@@ -231,7 +232,13 @@ export function createChatTurns(
       if (outcome !== 'steer') drop(steerId);
       else if (steerId) {
         const named = { sessionId: state.sessionId.get(), steerId, clientPendingId };
-        upsertPendingSteer({ ...named, content, source: 'user', createdAtUnixMs: pending?.createdAtUnixMs });
+        upsertPendingSteer({
+          ...named,
+          content,
+          fileNames,
+          source: 'user',
+          createdAtUnixMs: pending?.createdAtUnixMs,
+        });
       }
       if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });

@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react';
-import { type ReactNode, type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState } from 'react';
 import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
 import { IconButton } from '../design/icon_button';
 import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
@@ -41,6 +41,24 @@ function useReturnToEnd(scroller: HTMLElement | null, list: MessageFlowHandle | 
   }, [scroller, list]);
 }
 
+const isEmptyField = (target: EventTarget | null) =>
+  target instanceof HTMLTextAreaElement ? target.value === '' : false;
+
+/** In a field without a text to go through, the keys that turn pages mean the conversation. */
+function useConversationKeys(composer: HTMLElement | null, scroller: HTMLElement | null): void {
+  useEffect(() => {
+    if (!composer || !scroller) return;
+    const turnPage = (event: KeyboardEvent) => {
+      const direction = { PageUp: -1, PageDown: 1 }[event.key];
+      if (!direction || event.defaultPrevented || !isEmptyField(event.target)) return;
+      event.preventDefault();
+      scroller.scrollBy({ top: direction * 0.85 * scroller.clientHeight });
+    };
+    composer.addEventListener('keydown', turnPage);
+    return () => composer.removeEventListener('keydown', turnPage);
+  }, [composer, scroller]);
+}
+
 /** The place of a conversation: its messages scroll behind the composer, which floats over their end. */
 export function ConversationStage(props: ConversationStageProps) {
   const { composer, children } = props;
@@ -50,24 +68,23 @@ export function ConversationStage(props: ConversationStageProps) {
   const [list, setList] = useState<MessageFlowHandle | null>(null);
   const [isAtBottom, setIsAtBottom] = useState(true);
   useReturnToEnd(scrollElement, list);
-  const composerElement = useRef<HTMLDivElement>(null);
-  const hasComposer = Boolean(composer);
+  const [composerElement, setComposerElement] = useState<HTMLElement | null>(null);
+  useConversationKeys(composerElement, scrollElement);
 
   useLayoutEffect(() => {
-    const element = composerElement.current;
-    if (!element || !hasComposer) {
+    if (!composerElement) {
       setBottomPadding(0);
       return;
     }
     const measure = () => {
       // A screen that is out of sight has no height, and its composer will be as high as before.
-      if (element.offsetHeight > 0) setBottomPadding(element.offsetHeight);
+      if (composerElement.offsetHeight > 0) setBottomPadding(composerElement.offsetHeight);
     };
     measure();
     const observer = new ResizeObserver(measure);
-    observer.observe(element);
+    observer.observe(composerElement);
     return () => observer.disconnect();
-  }, [hasComposer]);
+  }, [composerElement]);
 
   return (
     <div className="conversation-stage">
@@ -82,7 +99,7 @@ export function ConversationStage(props: ConversationStageProps) {
         </ImagePreviewDialog>
       </section>
       {composer && (
-        <div ref={composerElement} className="conversation-composer" data-testid={props.composerTestId}>
+        <div ref={setComposerElement} className="conversation-composer" data-testid={props.composerTestId}>
           {composer}
         </div>
       )}

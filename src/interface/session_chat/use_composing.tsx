@@ -28,7 +28,7 @@ export function UploadError({ uploads, testId }: Pick<Composing, 'uploads'> & { 
     <ul role="alert" data-testid={testId} className="px-card-compact text-destructive-text text-xs">
       {missing.map((file, index) => (
         <li key={index} className="flex items-center gap-1">
-          {explainRefusal(file, texts)}
+          <span className="wrap-anywhere">{explainRefusal(file, texts)}</span>
           <AttachmentRemoveButton
             attachmentId={file.name}
             label={[t('common.delete'), file.name].join(' ').trim()}

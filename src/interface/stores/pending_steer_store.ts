@@ -12,6 +12,8 @@ interface PendingSteer {
   sessionId: string;
   turnId?: string;
   content: string;
+  /** What came with the words. */
+  fileNames?: readonly string[];
   source?: string;
   createdAtUnixMs: number;
 }
@@ -24,6 +26,7 @@ interface PendingSteerInput {
   steerId?: Text;
   clientPendingId?: Text;
   turnId?: Text;
+  fileNames?: readonly string[];
   source?: Text;
   createdAtUnixMs?: number | null;
 }
@@ -53,6 +56,9 @@ const positive = (value: unknown) => {
 };
 const isLocal = ({ steerId, clientPendingId }: PendingSteer) => steerId === clientPendingId;
 const isOfTurn = (steer: PendingSteer, turnId: string) => !steer.turnId || steer.turnId === turnId;
+
+const steerFileNames = ({ content }: SteerEvent): string[] =>
+  recordsOf(content).flatMap((part) => (part.type === 'text' ? [] : textOf(part, 'name') || []));
 
 export function steerEventText({ steerContent, textDelta, content }: SteerEvent): string {
   const parts = Array.isArray(content) ? content.map(recordOf) : [];
@@ -104,7 +110,8 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
         textOf(steer, 'source'),
       ];
       const createdAtUnixMs = positive(steer.createdAtUnixMs);
-      upsertPendingSteer({ sessionId, turnId, steerId, content, source, createdAtUnixMs });
+      const fileNames = Array.isArray(steer.fileNames) ? steer.fileNames.map(String) : [];
+      upsertPendingSteer({ sessionId, turnId, steerId, content, fileNames, source, createdAtUnixMs });
     }
   }
 
@@ -147,12 +154,14 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
     clientPendingId ||= known?.clientPendingId ?? '';
     const turnId = trimmed(input.turnId) || known?.turnId;
     const source = trimmed(input.source) || known?.source;
+    const fileNames = input.fileNames?.length ? input.fileNames : known?.fileNames;
     return replace([sameSteer, sameClient], {
       steerId: steerId || clientPendingId,
       ...(clientPendingId && { clientPendingId }),
       sessionId,
       ...(turnId && { turnId }),
       content,
+      ...(fileNames && { fileNames }),
       ...(source && { source }),
       createdAtUnixMs: Math.min(known?.createdAtUnixMs ?? createdAtUnixMs, createdAtUnixMs),
     });
@@ -171,7 +180,10 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
     const known =
       list.find((steer) => steer.steerId === steerId) ??
       list.find((steer) => steerId && isLocal(steer) && steer.content === content);
-    if (!known) return upsertPendingSteer({ sessionId, content, steerId, turnId, source, createdAtUnixMs });
+    if (!known) {
+      const fileNames = steerFileNames(event);
+      return upsertPendingSteer({ sessionId, content, steerId, turnId, fileNames, source, createdAtUnixMs });
+    }
     return replace([known], {
       ...known,
       steerId,

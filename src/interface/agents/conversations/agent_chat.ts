@@ -67,6 +67,8 @@ export function createAgentChat({
     ensureSession: async () => sessionId,
     getModelName: () => null,
     report(failure, message) {
+      // Below a refused question stands why, which a reflection doesn't show.
+      if (failure === 'start' && lane === 'user') return;
       banner.reportFailure(texts[failure], message);
       unsent = failure === 'start' ? banner.banner.get() : null;
     },

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { CornerDownRight } from 'lucide-react';
+import { CornerDownRight, Paperclip } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { pendingSteerStore } from '../../stores/pending_steer_store';
 import { useMessages } from '../../texts/message_formatter';
@@ -26,15 +26,21 @@ export function PendingSteerBar({ sessionId }: { sessionId: string }) {
         )}
       </p>
       <ul className="grid gap-micro">
-        {steers.map(({ steerId, content }) => (
+        {steers.map(({ steerId, content, fileNames = [] }) => (
           <li
             key={steerId}
             data-testid={`pending-steer-item-${steerId}`}
             data-steer-id={steerId}
-            title={content}
+            title={[content, ...fileNames].join('\n')}
             className="truncate pl-section text-sm"
           >
             {content}
+            {fileNames.length > 0 && (
+              <span className="text-muted-foreground text-xs">
+                {' '}
+                <Paperclip aria-hidden className="inline size-icon-2xs" /> {fileNames.join(', ')}
+              </span>
+            )}
           </li>
         ))}
       </ul>

@@ -15,6 +15,18 @@ import { withNumberedLists } from './prose_lines';
 const isShown = (part: MessagePart): part is FilePart | TextPart =>
   isFile(part) || (isText(part) && part.text.trim() !== '');
 
+/** Files that came together stand together. */
+function groupFiles(parts: readonly (FilePart | TextPart)[]): (TextPart | FilePart[])[] {
+  const groups: (TextPart | FilePart[])[] = [];
+  for (const part of parts) {
+    const latest = groups.at(-1);
+    if (!isFile(part)) groups.push(part);
+    else if (Array.isArray(latest)) latest.push(part);
+    else groups.push([part]);
+  }
+  return groups;
+}
+
 /** What the user wrote, or what came in the user's place: an event, or mails between agents. */
 export function UserMessage({ message, sessionId, display, handlers }: MessageViewProps) {
   const { id, role, parts, inputMode } = message;
@@ -42,11 +54,15 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
             className="user-bubble"
             data-user-mode={inputMode === 'queue' || inputMode === 'steer' ? inputMode : 'normal'}
           >
-            {shownParts.map((part) =>
-              isFile(part) ? (
-                <FileCard key={part.id} part={part} sessionId={sessionId} />
+            {groupFiles(shownParts).map((group) =>
+              Array.isArray(group) ? (
+                <div key={group[0]?.id} className="user-files" data-many={group.length > 1 || undefined}>
+                  {group.map((part) => (
+                    <FileCard key={part.id} part={part} sessionId={sessionId} />
+                  ))}
+                </div>
               ) : (
-                <Markdown key={part.id} text={withNumberedLists(part.text)} isTyped />
+                <Markdown key={group.id} text={withNumberedLists(group.text)} isTyped />
               ),
             )}
           </div>

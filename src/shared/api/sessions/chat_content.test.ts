@@ -24,8 +24,8 @@ it.each([
   ],
   [[{ type: 'audio', attachmentId: 'a' }, { attachmentId: `${longestId}a` }, { attachmentId: 'a.b' }], []],
   [
-    { type: 'file', attachmentId: 'a', name: 'n'.repeat(201), mime_type: ' text/plain ' },
-    [{ type: 'file', attachmentId: 'a', name: null, mimeType: 'text/plain' }],
+    { type: 'file', attachmentId: 'a', name: `${'n'.repeat(201)}.pdf`, mime_type: ' text/plain ' },
+    [{ type: 'file', attachmentId: 'a', name: `${'n'.repeat(195)}….pdf`, mimeType: 'text/plain' }],
   ],
 ])('takes the valid parts of %j', (raw, parts) => {
   expect(normalizeChatContentParts(raw)).toEqual(parts);

@@ -57,6 +57,14 @@ function normalizeContentLabel(value: unknown, maxLength: number): string | null
   return label !== '' && label.length <= maxLength ? label : null;
 }
 
+/** A name that is too long loses its middle, not its ending. */
+function normalizeFileName(value: unknown): string | null {
+  const name = textOrNull(value)?.trim() ?? '';
+  if (name.length <= CHAT_CONTENT_NAME_MAX_LENGTH) return name || null;
+  const [ending = ''] = /\.\w{1,10}$/.exec(name) ?? [];
+  return `${[...name].slice(0, CHAT_CONTENT_NAME_MAX_LENGTH - ending.length - 1).join('')}…${ending}`;
+}
+
 /** Drops what is no valid part; a single value counts as a list of one. */
 export function normalizeChatContentParts(raw: unknown): ChatContentPart[] {
   if (raw === undefined || raw === null) return [];
@@ -126,7 +134,7 @@ function toAttachmentPart(kind: string, element: JsonRecord): ChatAttachmentPart
   return {
     type,
     attachmentId,
-    name: normalizeContentLabel(element.name, CHAT_CONTENT_NAME_MAX_LENGTH),
+    name: normalizeFileName(element.name),
     mimeType: normalizeContentLabel(element.mimeType ?? element.mime_type, CHAT_CONTENT_MIME_MAX_LENGTH),
   };
 }
