@@ -177,7 +177,7 @@ export function DraftAttachmentChip({ attachment, sessionId, onRemove }: DraftAt
       {onRemove && (
         <AttachmentRemoveButton
           attachmentId={attachmentId}
-          label={t('common.delete')}
+          label={`${t('common.delete')} ${name}`}
           onRemove={() => onRemove(attachmentId)}
         />
       )}

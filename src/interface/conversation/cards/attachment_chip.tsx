@@ -17,7 +17,11 @@ export function AttachmentChip({ part }: { part: FilePart }) {
       <Paperclip aria-hidden />
       <span className="truncate">{name}</span>
       {size && <small>({size})</small>}
-      <QuoteButton testId="message-attachment-quote-btn" makeQuote={() => quoteAttachment(part, name)} />
+      <QuoteButton
+        testId="message-attachment-quote-btn"
+        name={name}
+        makeQuote={() => quoteAttachment(part, name)}
+      />
     </div>
   );
 }

@@ -70,7 +70,7 @@ export function AttachmentImage({ part, sessionId }: AttachmentImageProps) {
         ref={trigger}
         type="button"
         data-testid="resource-image-trigger"
-        aria-label={translate('chat.resourceEnlarge')}
+        aria-label={`${translate('chat.resourceEnlarge')} ${alt}`}
         onClick={openPreview}
       >
         {src ? (
@@ -89,7 +89,7 @@ export function AttachmentImage({ part, sessionId }: AttachmentImageProps) {
         <Image aria-hidden />
         <span>{caption}</span>
         {size && <small>{size}</small>}
-        <QuoteButton testId="attachment-image-quote-btn" makeQuote={makeQuote} />
+        <QuoteButton testId="attachment-image-quote-btn" name={alt} makeQuote={makeQuote} />
       </figcaption>
     </figure>
   );

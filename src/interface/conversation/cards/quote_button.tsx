@@ -6,12 +6,14 @@ import { useInLocale } from '../../texts/bilingual_text';
 
 interface QuoteButtonProps {
   testId: string;
+  /** The file's. */
+  name: string;
   /** Asked for when the button is pressed. */
   makeQuote(): ResourceQuote;
 }
 
 /** Mentions a file of a message in the composer, where there is one. */
-export function QuoteButton({ testId, makeQuote }: QuoteButtonProps) {
+export function QuoteButton({ testId, name, makeQuote }: QuoteButtonProps) {
   const inLocale = useInLocale();
   const scope = useMessageQuoteScope();
   if (!scope) return null;
@@ -22,7 +24,7 @@ export function QuoteButton({ testId, makeQuote }: QuoteButtonProps) {
     scope.quoteResource(makeQuote());
   };
   return (
-    <button type="button" data-testid={testId} title={label} aria-label={label} onClick={quote}>
+    <button type="button" data-testid={testId} title={label} aria-label={`${label}: ${name}`} onClick={quote}>
       <Quote aria-hidden />
       <span>{inLocale({ zh: '引用', en: 'Mention' })}</span>
     </button>

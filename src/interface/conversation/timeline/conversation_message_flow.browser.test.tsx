@@ -336,12 +336,16 @@ it('folds earlier messages away beside other lists, and unfolds them in place', 
   expect(onLoadEarlier).toHaveBeenCalled();
 });
 
-it('names who speaks, and tells once that an answer is whole', async () => {
+it('names who speaks, and tells what waits for the user and that an answer is whole', async () => {
   await open({ speakerName: 'Wren' });
   write('One step.');
   const answer = page.getByRole('article', { name: 'Wren' }).last();
   await expect.element(answer).toHaveTextContent('One step.');
   await expect.element(page.getByTestId('answer-announcement')).toBeEmptyDOMElement();
+  const question = page.getByTestId('approval-announcement');
+  await expect.element(question).toBeEmptyDOMElement();
+  stream('turn_suspended_for_approval', { callId: 'c', toolName: 'shell.run', approvalId: 'a' });
+  await expect.element(question).toHaveTextContent(/^Wren等待审批：允许执行/);
   stream('turn_completed', {});
   await expect.element(page.getByTestId('answer-announcement')).toHaveTextContent('Wren已回复');
 });

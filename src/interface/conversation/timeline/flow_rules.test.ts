@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import {
   applyDecisions,
+  findEndOfTurn,
   findOvertakenAnswer,
-  findWholeAnswer,
   isNewUserMessage,
   isTurnStart,
 } from './flow_rules';
@@ -32,7 +32,7 @@ it.each([
     messages.flatMap((message, index) => (isTurnStart(message, messages[index - 1]) ? index : [])),
   ).toEqual(starts);
   expect(findOvertakenAnswer(messages)?.id).toBe(overtaken);
-  expect(findWholeAnswer(messages)?.id).toBe(whole);
+  expect(findEndOfTurn(messages)?.id).toBe(whole);
 });
 
 it.each([

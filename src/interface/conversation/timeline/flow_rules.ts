@@ -18,15 +18,12 @@ export function findOvertakenAnswer(messages: readonly ChatMessage[]): ChatMessa
   return messages.findLast(({ role, status }) => role === 'assistant' && status === 'streaming');
 }
 
-/** The answer to what the user has said last. One that was stopped or broken off says so itself. */
-export function findWholeAnswer(messages: readonly ChatMessage[]): ChatMessage | undefined {
+/** The answer to what the user has said last, or why there is none. One that was stopped says so itself. */
+export function findEndOfTurn(messages: readonly ChatMessage[]): ChatMessage | undefined {
   const latest = messages.findLast(({ role }) => role === 'assistant' || role === 'user');
-  const isWhole =
-    latest?.role === 'assistant' &&
-    latest.status === 'complete' &&
-    !latest.error &&
-    latest.parts.at(-1)?.type !== 'status';
-  return isWhole ? latest : undefined;
+  if (latest?.role !== 'assistant') return undefined;
+  const isWhole = latest.status === 'complete' && latest.parts.at(-1)?.type !== 'status';
+  return isWhole || latest.error ? latest : undefined;
 }
 
 /**

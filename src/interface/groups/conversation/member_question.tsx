@@ -1,4 +1,5 @@
 import { useStore } from '@nanostores/react';
+import { ApprovalAnnouncement } from '../../conversation/approvals/approval_announcement';
 import { ToolApprovalCard } from '../../conversation/approvals/tool_approval_card';
 import { Button } from '../../design/button';
 import { groupLiveStore } from '../../team_store/group_live_store';
@@ -17,32 +18,36 @@ export function MemberQuestion({ team, spaceId, onOpenMember }: MemberQuestionPr
   const questions = Object.entries(useStore(memberQuestions)).filter(([ownerKey]) => ownerKey !== PRINCIPAL);
   const [memberId = '', part] = questions[0] ?? [];
   const member = useOwner(groupLiveStore.agents, memberId);
-  if (!part) return null;
   const name = member?.name || texts.agent;
+  const announcement = <ApprovalAnnouncement part={part} speaker={name} />;
+  if (!part) return announcement;
   const open = () => {
     const found = team.members?.find(({ id }) => id === memberId);
     if (found) onOpenMember(found);
   };
   const others = questions.length - 1;
   return (
-    <section className="member-question" data-testid="member-question">
-      <header>
-        <MemberAvatar agentId={member?.id} spaceId={spaceId} avatar={member?.avatar} name={name} />
-        <Button variant="ghost" size="xs" title={texts.openMember(name)} onClick={open}>
-          {name}
-        </Button>
-        {others > 0 && <span>{texts.moreQuestions(others)}</span>}
-      </header>
-      <ToolApprovalCard
-        key={part.approvalId}
-        part={part}
-        onDecision={(decision) =>
-          groupLiveStore.resolveToolApproval(
-            part.sessionId || groupLiveStore.activeSessionIdFor(memberId),
-            decision,
-          )
-        }
-      />
-    </section>
+    <>
+      {announcement}
+      <section className="member-question" data-testid="member-question">
+        <header>
+          <MemberAvatar agentId={member?.id} spaceId={spaceId} avatar={member?.avatar} name={name} />
+          <Button variant="ghost" size="xs" title={texts.openMember(name)} onClick={open}>
+            {name}
+          </Button>
+          {others > 0 && <span>{texts.moreQuestions(others)}</span>}
+        </header>
+        <ToolApprovalCard
+          key={part.approvalId}
+          part={part}
+          onDecision={(decision) =>
+            groupLiveStore.resolveToolApproval(
+              part.sessionId || groupLiveStore.activeSessionIdFor(memberId),
+              decision,
+            )
+          }
+        />
+      </section>
+    </>
   );
 }

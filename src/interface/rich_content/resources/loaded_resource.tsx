@@ -59,7 +59,7 @@ function ImageFigure({ details, resource, compact }: LoadedProps) {
         ref={trigger}
         type="button"
         data-testid="resource-image-trigger"
-        aria-label={formatMessage('chat.resourceEnlarge')}
+        aria-label={`${formatMessage('chat.resourceEnlarge')} ${rawCaption || displayName}`}
         onClick={open}
       >
         <img
