@@ -70,6 +70,7 @@ interface FocusedElement {
 
 interface PageGlobals {
   window: unknown;
+  origin: string;
   top: FrameWindow;
   setTimeout(act: () => void, milliseconds: number): void;
   Event: new (name: string) => object;
@@ -124,6 +125,9 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   };
 
   const isTopFrame = page.window === page.top;
+  // Pages from outside have no origin. The browser's viewer of documents has one, and ends with the whole window when it
+  // gets a message.
+  const isGuest = page.origin === 'null';
 
   // A link that would open another window of the browser. The host refuses those in any case; caught here,
   // the window never shows up. Only the user's own click on the interface says where an address should go:
@@ -212,7 +216,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
       page.addEventListener('keydown', startWheel, true);
       page.addEventListener('keyup', stopWheel, true);
     }
-    if (!isTopFrame) {
+    if (isGuest) {
       page.addEventListener('pointerdown', notePress, true);
       page.addEventListener('focus', noteFocus, true);
       page.addEventListener('blur', noteBlur, true);
@@ -229,7 +233,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   new page.MutationObserver(() => {
     listen();
     // It may have taken the focus in the same moment.
-    if (!isTopFrame && page.document.hasFocus()) noteFocus();
+    if (isGuest && page.document.hasFocus()) noteFocus();
   }).observe(page.document, { childList: true });
 
   if (!isTopFrame) return;
