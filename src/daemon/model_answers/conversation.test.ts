@@ -48,7 +48,7 @@ test('a model is given as much of long files as leaves room for the question', (
   const history = { messages: [asked], compactions: [], nextSeq: 1, revision: 0 };
   const { messages: repeated } = repeatConversation(attachments, 's', history, 1000);
   expect(countTokens(repeated)).toBeLessThan(600);
-  expect(JSON.stringify(repeated)).toMatch(/0\.log:.*x{1900}.*too long.*1\.log:.*too long.*Why\?/s);
+  expect(JSON.stringify(repeated)).toMatch(/0\.log:.*x{900}.*too long.*1\.log:.*日志.*too long.*Why\?/s);
   rmSync(folder, { recursive: true });
 });
 

@@ -6,6 +6,7 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
 import { decodeText } from '../common/decode_text';
+import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
@@ -13,7 +14,7 @@ import { type DocumentPart, insteadOf, tokensOfDocument } from './document_parts
 import type { PicturePart } from './pictures';
 import { fitMaterial } from './reflection_material';
 import { repeatAnswer } from './repeated_answer';
-import { cutText } from './shared_room';
+import { cutText, shareRoom } from './shared_room';
 
 const TOKENS_PER_PICTURE = 800;
 /** What all services take that take any. */
@@ -23,58 +24,92 @@ const FILE_SHARE = 0.5;
 
 type ContentPart = { type: 'text'; text: string } | PicturePart | DocumentPart;
 
+const onlyBeginning: Wording = {
+  zh: '文件太长，模型只读到了开头部分。',
+  en: 'The file is too long: the model was given only its beginning.',
+};
+const unknownKind: Wording = { zh: '模型无法读取这种文件。', en: 'The model can’t read files of this kind.' };
+const damaged: Wording = {
+  zh: '文件已损坏或有密码保护，模型无法读取。',
+  en: 'The file is damaged or locked with a password, so the model can’t read it.',
+};
+const onlyPictures: Wording = {
+  zh: '文件只有页面图片，没有文字，模型无法读取。',
+  en: 'The file holds pictures of pages and no text, so the model can’t read it.',
+};
+
+interface ShownFile {
+  part: ContentPart;
+  /** What the model doesn't get, for the user. */
+  missing?: { name: string; reason: Wording };
+}
+
 /** A file as a model can take it in; of one that it can't, the name. */
 function showFile(
   attachments: AttachmentStore,
   sessionId: string,
   id: string,
   mostTokens: number,
-): ContentPart {
+): ShownFile {
   let record: ReturnType<AttachmentStore['require']>;
   let bytes: Uint8Array;
   try {
     record = attachments.require(sessionId, id);
     bytes = attachments.read(sessionId, id);
   } catch {
-    return { type: 'text', text: '[A file that has been deleted]' };
+    return { part: { type: 'text', text: '[A file that has been deleted]' } };
   }
   const { name, mime_type: mediaType } = record;
   if (PICTURE_TYPES.test(mediaType)) {
-    return { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } };
+    return { part: { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } } };
   }
   if (isPdf(record)) {
     const { text, pages } = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
     const told = text === '' ? tellOfPictures(name, pages) : showText(name, text, mostTokens);
     const tokens = tokensOfDocument(text, pages);
-    if (pages === 0 || tokens > mostTokens) return { type: 'text', text: told };
+    if (pages === 0 || tokens > mostTokens) return told;
     return {
-      type: 'file',
-      data: bytes,
-      mediaType: 'application/pdf',
-      filename: name,
-      providerOptions: { instead: { text: told, tokens } },
+      part: {
+        type: 'file',
+        data: bytes,
+        mediaType: 'application/pdf',
+        filename: name,
+        providerOptions: { instead: { text: told.part.text, tokens } },
+      },
     };
   }
   const text = decodeText(bytes);
+  if (text !== null) return showText(name, text, mostTokens);
+  return unreadable(name, unknownKind, `The file ${name} (${mediaType}), which you cannot read.`);
+}
+
+const unreadable = (name: string, reason: Wording, told: string) => ({
+  part: { type: 'text' as const, text: `[${told} Tell the user so.]` },
+  missing: { name, reason },
+});
+
+function showText(name: string, text: string, mostTokens: number) {
+  const shown = cutText(text, mostTokens);
+  const isWhole = shown === text;
+  const end = isWhole ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
   return {
-    type: 'text',
-    text:
-      text === null
-        ? `[The file ${name} (${mediaType}), which you cannot read. Tell the user so.]`
-        : showText(name, text, mostTokens),
+    part: { type: 'text' as const, text: `The file ${name}:\n\n${shown}${end}` },
+    ...(!isWhole && { missing: { name, reason: onlyBeginning } }),
   };
 }
 
-function showText(name: string, text: string, mostTokens: number): string {
-  const shown = cutText(text, mostTokens);
-  const end = shown === text ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
-  return `The file ${name}:\n\n${shown}${end}`;
-}
-
-const tellOfPictures = (name: string, pages: number): string =>
+const tellOfPictures = (name: string, pages: number) =>
   pages > 0
-    ? `[The file ${name} holds pictures of pages, as a scan does, and no text, so you cannot read it. Tell the user so.]`
-    : `[The file ${name} is damaged or locked with a password, so you cannot read it. Tell the user so.]`;
+    ? unreadable(
+        name,
+        onlyPictures,
+        `The file ${name} holds pictures of pages, as a scan does, and no text, so you cannot read it.`,
+      )
+    : unreadable(
+        name,
+        damaged,
+        `The file ${name} is damaged or locked with a password, so you cannot read it.`,
+      );
 
 function tokensOf(part: ContentPart): number {
   if (part.type === 'text') return estimateTokens(part.text);
@@ -101,6 +136,40 @@ export function readDocuments(
   return readPdfs(attachments, sessionId, ids, signal);
 }
 
+/** The files that came with a message: the short ones whole, the others in equal parts of the room. */
+function showFiles(
+  attachments: AttachmentStore,
+  sessionId: string,
+  message: StoredMessage,
+  roomTokens: number,
+): ShownFile[] {
+  const show = (id: string, mostTokens = Number.POSITIVE_INFINITY) =>
+    showFile(attachments, sessionId, id, mostTokens);
+  const mentioned = mentionedFilesOf(message);
+  const ids = [
+    ...filesOf(message),
+    ...mentioned.flatMap((file) => ('attachmentId' in file ? file.attachmentId : [])),
+  ];
+  const files = ids.map((id) => show(id));
+  const lengths = files.map(({ part }) => (part.type === 'image' ? 0 : tokensOf(part)));
+  const shares = shareRoom(lengths, roomTokens * FILE_SHARE);
+  return [
+    ...files.map((file, index) => {
+      const [share = 0, length = 0, id = ''] = [shares[index], lengths[index], ids[index]];
+      return share < length ? show(id, share) : file;
+    }),
+    ...mentioned.flatMap((file): ShownFile[] =>
+      'attachmentId' in file ? [] : [{ part: { type: 'text', text: `[${file.path}: ${file.problem}]` } }],
+    ),
+  ];
+}
+
+/** What a model with that much room doesn't get of a message's files, for the user. */
+export const listMissing = (...message: Parameters<typeof showFiles>): { name: string; reason: string }[] =>
+  showFiles(...message).flatMap(({ missing }) =>
+    missing ? { name: missing.name, reason: inSystemLanguage(missing.reason) } : [],
+  );
+
 /** What the user has said, with the files that came with it. */
 function repeatQuestion(
   attachments: AttachmentStore,
@@ -108,22 +177,10 @@ function repeatQuestion(
   message: StoredMessage,
   roomTokens: number,
 ) {
-  let room = roomTokens * FILE_SHARE;
-  const show = (id: string): ContentPart => {
-    const part = showFile(attachments, sessionId, id, room);
-    if (part.type !== 'image') room = Math.max(0, room - tokensOf(part));
-    return part;
-  };
-  const attached = filesOf(message).map(show);
-  const mentioned = mentionedFilesOf(message).map(
-    (file): ContentPart =>
-      'attachmentId' in file
-        ? show(file.attachmentId)
-        : { type: 'text', text: `[${file.path}: ${file.problem}]` },
-  );
+  const files = showFiles(attachments, sessionId, message, roomTokens).map(({ part }) => part);
   const said = fitMaterial(message.content, roomTokens * FILE_SHARE);
   const text: ContentPart[] = said.trim() === '' ? [] : [{ type: 'text', text: said }];
-  return [...attached, ...mentioned, ...text];
+  return [...files, ...text];
 }
 
 /** A stored message as a model with that much room is given it; null when it holds nothing for a model. */

@@ -18,7 +18,14 @@ import { compareFile, hasChanged } from '../teams/file_change';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
-import { countTokens, describeSent, readDocuments, repeatConversation, repeatMessage } from './conversation';
+import {
+  countTokens,
+  describeSent,
+  listMissing,
+  readDocuments,
+  repeatConversation,
+  repeatMessage,
+} from './conversation';
 import type { Picture } from './pictures';
 import { withoutCalls } from './repeated_answer';
 import type { Question } from './service_calls';
@@ -65,6 +72,8 @@ export class ModelAnswers {
   private readonly shownPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
+  /** What of that is left for the latest message. */
+  private messageRoom = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly daemon: AnswerParts,
@@ -130,6 +139,7 @@ export class ModelAnswers {
       return;
     }
     const latest = sessions.history(session).messages.at(-1);
+    this.messageRoom = this.room;
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
@@ -148,6 +158,7 @@ export class ModelAnswers {
     const room = Math.max(this.room - this.briefing.tokens, this.room * LEAST_SHARE);
     this.steps = fitSteps(this.steps, room / 2);
     const left = room - countTokens(this.steps);
+    this.messageRoom = left;
     const history = sessions.history(session);
     const { messages, isWhole } = repeatConversation(attachments, session.sessionId, history, left);
     if (!isWhole) this.noteLeftOut();
@@ -176,12 +187,17 @@ export class ModelAnswers {
     signal.throwIfAborted();
   }
 
-  /** The user sees which of the mentioned files could not be had. */
+  /** The user sees which of the mentioned files could not be had, and what the model doesn't get of the others. */
   private async showLostFiles(): Promise<void> {
-    const latest = this.daemon.sessions.history(this.turn.session).messages.at(-1);
-    for (const file of latest ? mentionedFilesOf(latest) : []) {
-      if ('attachmentId' in file) continue;
-      await this.showUnread(file.path, file.problem);
+    const { session } = this.turn;
+    const latest = this.daemon.sessions.history(session).messages.at(-1);
+    if (!latest) return;
+    for (const file of mentionedFilesOf(latest)) {
+      if (!('attachmentId' in file)) await this.showUnread(file.path, file.problem);
+    }
+    const { attachments } = this.daemon;
+    for (const { name, reason } of listMissing(attachments, session.sessionId, latest, this.messageRoom)) {
+      await this.showUnread(name, reason);
     }
   }
 

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react';
 import { memo, type ReactElement } from 'react';
 import { plainChatError } from '../../messages/records/chat_errors';
 import type {
@@ -127,10 +128,20 @@ function PartContent({ part, isLast, surroundings }: PartContentProps): ReactEle
 
 /** A picture or another file. */
 export function FileCard({ part, sessionId }: { part: FilePart; sessionId?: string }) {
-  return isImageLikePart(part) ? (
+  const card = isImageLikePart(part) ? (
     <AttachmentImage part={part} sessionId={sessionId} />
   ) : (
     <AttachmentChip part={part} />
+  );
+  if (!part.note) return card;
+  return (
+    <div className="grid max-w-full gap-micro">
+      {card}
+      <small className="flex w-none min-w-full gap-control-tight text-warning-foreground-aa text-xs">
+        <TriangleAlert aria-hidden className="mt-micro size-icon-2xs shrink-0" />
+        {part.note}
+      </small>
+    </div>
   );
 }
 

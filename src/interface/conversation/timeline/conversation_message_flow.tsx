@@ -23,6 +23,7 @@ import { useQuiet } from '../activity/use_quiet';
 import type { MessageHandlers } from '../messages/message_props';
 import { AnswerAnnouncement } from './answer_announcement';
 import type { ChatVirtualizer } from './chat_virtualizer';
+import { moveFileNotes } from './file_notes';
 import { useApprovalDecisions, useScrollContainer, useStableHandlers } from './flow_hooks';
 import {
   applyDecisions,
@@ -113,7 +114,7 @@ function MessageList({
 
   const conversation = useMemo(() => {
     const listed = filterMemberMessages ? messages.filter(({ memberId }) => !memberId) : messages;
-    return applyDecisions(listed, decisions);
+    return moveFileNotes(applyDecisions(listed, decisions));
   }, [messages, filterMemberMessages, decisions]);
   const [folded, reveal] = useHistoryWindow(sessionId, conversation.length);
   const hidden = virtualized ? 0 : folded;

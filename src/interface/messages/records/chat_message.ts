@@ -109,6 +109,8 @@ export interface FilePart extends PartBase {
   imageData?: string;
   attachmentId?: string;
   size?: number;
+  /** What the model didn't get of it. */
+  note?: string;
 }
 
 export interface StatusPart extends PartBase {
@@ -230,6 +232,7 @@ const partFields = everyMember<Record<FieldOfAny<MessagePart>, unknown>>()([
   'mimeType',
   'imageData',
   'attachmentId',
+  'note',
   'size',
   'execId',
   'executionTaskId',
