@@ -27,7 +27,7 @@ export async function migrateProfile({ from, to }: { from: string; to: string })
     if (!hasErrorCode(error, 'EXDEV')) throw error;
     const partial = `${to}.partial`;
     rmSync(partial, { recursive: true, force: true });
-    await cp(from, partial, { recursive: true });
+    await cp(from, partial, { recursive: true, verbatimSymlinks: true });
     move(partial, to);
   }
 }

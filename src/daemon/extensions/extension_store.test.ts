@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -23,6 +23,17 @@ it('installs nothing that would pass for the daemon’s own extension or for an 
   expect(await install(store, '@a.Robots')).toBe('@a.Robots');
   await expect(install(store, '@a.robots')).rejects.toThrow('@a.Robots');
   expect(await install(store, '@a.Robots')).toBe('@a.Robots');
+});
+
+it('keeps the links inside a package, also when its source is gone', async () => {
+  const store = new ExtensionStore(folder);
+  const source = join(folder, 'source');
+  mkdirSync(join(source, 'pages'), { recursive: true });
+  writeFileSync(join(source, 'manifest.json'), '{ "id": "@a.b", "version": "1" }');
+  symlinkSync('../manifest.json', join(source, 'pages', 'about.json'));
+  await store.install(store.preview(source).previewId);
+  rmSync(source, { recursive: true });
+  expect(readFileSync(join(store.folderOf('@a.b'), 'pages', 'about.json'), 'utf8')).toContain('@a.b');
 });
 
 it('throws out what has passed for the daemon’s own', () => {

@@ -76,7 +76,8 @@ export class ExtensionStore {
     let earlier: string | undefined;
     try {
       await mkdir(path, { recursive: true });
-      if (folder) await cp(folder, path, { recursive: true });
+      // Its links stay as they are: written out, they would lead back to where it came from.
+      if (folder) await cp(folder, path, { recursive: true, verbatimSymlinks: true });
       else await writeFile(join(path, 'manifest.json'), JSON.stringify(manifest, null, 2));
       this.refuseNamesake(id);
       earlier = this.packages.find(id) && this.folderOf(id);

@@ -17,7 +17,14 @@ export async function sendFile(
 ): Promise<void> {
   const file = await findProjectFile(folders, path);
   const entry = await stat(file);
-  if (!entry.isFile()) throw new Refusal('not_found', 'The resource is not a file.', 'NOT_FOUND');
+  if (!entry.isFile())
+    throw new Refusal(
+      'not_found',
+      entry.isDirectory()
+        ? { zh: `${path} 是文件夹，不能预览。`, en: `${path} is a folder, which has no preview.` }
+        : { zh: `${path} 不是文件。`, en: `${path} is no file.` },
+      'NOT_FOUND',
+    );
   response.writeHead(200, {
     'content-type': mediaTypeOf(file),
     'content-length': entry.size,

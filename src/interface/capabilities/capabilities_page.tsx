@@ -51,9 +51,10 @@ const openProviders = () => openCategory('providers');
 const readWantedProvider = (): string =>
   new URLSearchParams(window.location.hash.split('?')[1]).get('provider')?.trim().toLowerCase() ?? '';
 
+/** As it was opened: what another window removes stays open with all that was typed, and saving tells of it. */
 type OpenDetail =
-  | { kind: 'provider'; name: string }
-  | { kind: 'form'; saveTool: string }
+  | { kind: 'provider'; provider: ProviderRecord }
+  | { kind: 'form'; spec: PluginSettingsFormSpec }
   | { kind: 'item'; item: CapabilityItem };
 
 interface CategoryTabsProps {
@@ -124,7 +125,7 @@ function ItemGrid({ items, forms, empty, onOpen }: ItemGridProps) {
             item={item}
             reference={(form && item.extensionPackage) || item.id}
             brand={form && form.kind !== 'generic' ? form.kind : undefined}
-            onOpen={() => onOpen(form ? { kind: 'form', saveTool: form.saveTool } : { kind: 'item', item })}
+            onOpen={() => onOpen(form ? { kind: 'form', spec: form } : { kind: 'item', item })}
           />
         );
       })}
@@ -147,7 +148,7 @@ export function SpaceMemoryPage() {
   const items = useMemo(() => mergeCapabilityItems(snapshot, forms), [snapshot, forms, locale]);
   const search = searchText.trim().toLowerCase();
   const closeDetail = () => setDetail(null);
-  const openProvider = ({ name }: ProviderRecord) => setDetail({ kind: 'provider', name });
+  const openProvider = (provider: ProviderRecord) => setDetail({ kind: 'provider', provider });
 
   useEffect(capabilityCatalog.follow, []);
   useEffect(followOfficialLogins, []);
@@ -258,22 +259,21 @@ export function SpaceMemoryPage() {
 
   function drawDetail(): ReactNode {
     if (detail?.kind === 'provider') {
-      const provider = findProviderByName(providers, detail.name);
+      const { name } = detail.provider;
       return (
-        provider && (
-          <ProviderDrawer
-            // Under another name, too, it keeps what is typed.
-            key={detail.name}
-            provider={provider}
-            categoryId={category.id}
-            onClose={closeDetail}
-          />
-        )
+        <ProviderDrawer
+          // Under another name, too, it keeps what is typed.
+          key={name}
+          provider={findProviderByName(providers, name) ?? detail.provider}
+          categoryId={category.id}
+          onClose={closeDetail}
+        />
       );
     }
     if (detail?.kind === 'form') {
-      const spec = forms.find(({ saveTool }) => saveTool === detail.saveTool);
-      return spec && <SettingsFormDrawer key={spec.saveTool} spec={spec} onClose={closeDetail} />;
+      const { saveTool } = detail.spec;
+      const spec = forms.find((form) => form.saveTool === saveTool) ?? detail.spec;
+      return <SettingsFormDrawer key={saveTool} spec={spec} onClose={closeDetail} />;
     }
     return detail && <ItemDrawer item={detail.item} onClose={closeDetail} />;
   }
@@ -358,7 +358,8 @@ export function SpaceMemoryPage() {
         drivers={drivers}
         onCreate={async ({ title }) => {
           await capabilityCatalog.reloadProviders();
-          openProviders();
+          // To go where the user is already would take a step back that leads nowhere.
+          if (category.id !== 'providers') openProviders();
           await findFirstModels(title);
         }}
       />

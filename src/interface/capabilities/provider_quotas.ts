@@ -6,18 +6,19 @@ import type { AccountQuota } from '../providers/account_quotas';
 import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
 
 /** What is left to each provider; an answer holds until the user asks anew. */
-function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
+export function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
   const quotas = map<Record<string, AccountQuota | undefined>>({});
 
   async function refresh(provider: ProviderRecord): Promise<void> {
     const { name } = provider;
-    const known = quotas.get()[name];
-    if (known?.isLoading || !providerQuotaApplies(provider)) return;
-    quotas.setKey(name, { quota: known?.quota ?? null, isLoading: true });
+    if (!providerQuotaApplies(provider)) return;
+    const waiting = { quota: quotas.get()[name]?.quota ?? null, isLoading: true };
+    quotas.setKey(name, waiting);
     const quota = await read({ instanceName: name }).catch((error) =>
       failedQuotaResult(name, formatErrorMessage(error)),
     );
-    quotas.setKey(name, { quota, isLoading: false });
+    // Some services never answer: whoever asks anew waits for that answer instead.
+    if (quotas.get()[name] === waiting) quotas.setKey(name, { quota, isLoading: false });
   }
 
   return {

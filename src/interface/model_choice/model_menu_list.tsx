@@ -20,7 +20,8 @@ import { ProviderBrandIcon } from './provider_brand_icon';
 const itemClass = `flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-control-tight
   text-sm outline-none data-[selected=true]:bg-accent data-[selected=true]:text-accent-foreground`;
 const headingClass = 'px-badge-inset pt-card-pad-sm pb-stack font-medium text-2xs text-muted-foreground';
-const separatorClass = '-mx-stack my-stack h-hairline bg-border/half';
+/** Where a search leaves nothing above it, the line under the search is enough. */
+const separatorClass = '-mx-stack my-stack h-hairline bg-border/half first:hidden';
 const noteClass = 'px-badge-inset py-control-tight text-muted-foreground text-xs';
 
 function EntryItem({
@@ -55,10 +56,10 @@ function EntryItem({
       <ProviderBrandIcon provider={provider} modelId={modelId} />
       <ModelLabel label={label} />
       {detail && (
-        <ModelLabel
-          label={`(${detail})`}
-          className="shrink-[9999] items-center font-mono text-2xs text-muted-foreground"
-        />
+        // The brackets stay where the label has no room for all of it.
+        <span className="flex min-w-none shrink-[9999] items-center font-mono text-2xs text-muted-foreground">
+          (<ModelLabel label={detail} />)
+        </span>
       )}
       <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
         {isGone ? <span className="text-warning-foreground-aa">{texts.unavailable}</span> : children}

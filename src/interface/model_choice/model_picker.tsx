@@ -211,7 +211,7 @@ function Sidebar({
   return (
     <fieldset
       aria-label={texts.providers}
-      className="flex shrink-0 flex-col gap-stack overflow-y-auto border-border-subtle border-r p-stack"
+      className="flex shrink-0 flex-col gap-stack overflow-y-auto overflow-x-hidden border-border-subtle border-r p-stack"
     >
       {entries.map((entry) => (
         <Tooltip key={entry.key}>

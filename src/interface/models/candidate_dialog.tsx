@@ -168,11 +168,11 @@ export function CandidateDialog({ editor, isConnected, onClose, onDraggingChange
         )}
         <ModelPicker
           compactHeight
-          listClassName="max-h-dialog-list"
+          listClassName="max-h-none"
           multiple={false}
           showThinkingEffort={false}
           showSelectionControls={false}
-          className="rounded-lg border border-border-subtle"
+          className="max-h-[max(230px,100dvh-230px)] rounded-lg border border-border-subtle"
           searchPlaceholder={texts.searchModels}
           options={options}
           rowAction={({ id }) => {

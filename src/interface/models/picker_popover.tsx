@@ -50,6 +50,9 @@ export function PickerPopover<Option extends ModelPickerOption>({
         <ModelPicker
           multiple={false}
           compactHeight
+          // As high as the providers beside the list need, as far as there is room.
+          className="max-h-[min(440px,calc(var(--radix-popover-content-available-height)-2px))]"
+          listClassName="max-h-none"
           showThinkingEffort={false}
           options={options}
           value={value ? [value] : []}

@@ -26,8 +26,11 @@ export interface ProviderCatalog {
   modelObjects: ProviderModelObject[];
 }
 
-const isWorkflow = ({ protocol, workflowId }: ProviderModelObject) =>
-  protocol === WORKFLOW_PROTOCOL || Boolean(workflowId);
+const protocolOf = ({ protocol, wireProtocol }: ProviderModelObject) => protocol || wireProtocol;
+
+/** Models behind which an outside service runs a workflow. */
+export const isWorkflow = (model: ProviderModelObject): boolean =>
+  protocolOf(model) === WORKFLOW_PROTOCOL || Boolean(model.workflowId);
 
 function toWorkflowObject(entry: WorkflowEntry): ProviderModelObject[] {
   const id = entry.modelId.trim();
@@ -54,15 +57,18 @@ function toWorkflowObject(entry: WorkflowEntry): ProviderModelObject[] {
 /** What remains of a provider's catalog when exactly these models and workflows are chosen. */
 export function buildProviderModelObjects(input: ModelObjectsInput): ProviderCatalog {
   const { selectedIds, existingObjects, providerProtocols, runningHub } = input;
-  const workflowIds = new Set(existingObjects.filter(isWorkflow).map(({ id }) => id));
-  const chosen = selectedIds
-    .filter((id) => !workflowIds.has(id))
-    .map((id): ProviderModelObject => {
-      const base = existingObjects.find((entry) => entry.id === id) ?? findPresetModel(id, providerProtocols);
-      const protocol = inferModelWireProtocol({ ...base, id }, providerProtocols);
+  const chosen = selectedIds.flatMap((id): ProviderModelObject[] => {
+    const known = existingObjects.filter((entry) => entry.id === id);
+    const bases = known.length > 0 ? known : [findPresetModel(id, providerProtocols)];
+    return bases.flatMap((base) => {
+      if (base && isWorkflow(base)) return [];
+      // Entries of one model are told apart by their protocols, which then have to stay.
+      const kept = known.length > 1 && base && protocolOf(base);
+      const protocol = kept || inferModelWireProtocol({ ...base, id }, providerProtocols);
       const category = protocol === 'pellmora' ? 'decision' : base?.category || 'text';
       return { ...base, id, protocol, category };
     });
+  });
   const modelObjects = [...chosen, ...runningHub.flatMap(toWorkflowObject)];
   return {
     models: [...new Set(modelObjects.map(({ id }) => id))].sort(),

@@ -14,7 +14,8 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
   const readIn = new Map<string, number>();
 
   async function read(instanceName: string, accountId: string): Promise<void> {
-    quotas.setKey(accountId, { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true });
+    const waiting = { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true };
+    quotas.setKey(accountId, waiting);
     let quota: ProviderQuota;
     try {
       const answer = await getProviderQuota({ instanceName, accountId });
@@ -22,7 +23,8 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
     } catch (failure) {
       quota = failedQuotaResult(instanceName, formatErrorMessage(failure), accountId);
     }
-    quotas.setKey(accountId, { quota, isLoading: false });
+    // An answer that was given up, and comes after all, says less than the one that is awaited now.
+    if (quotas.get()[accountId] === waiting) quotas.setKey(accountId, { quota, isLoading: false });
   }
 
   return {

@@ -24,7 +24,7 @@ const protocolOf = ({ protocol, wireProtocol }: ProviderModelObject): string =>
 const isPinned = ({ source }: ProviderModelObject) => source === 'manual' || source === 'preset';
 
 const catalogOf = (modelObjects: ProviderModelObject[]): ProviderCatalog => ({
-  models: modelObjects.map(({ id }) => id),
+  models: [...new Set(modelObjects.map(({ id }) => id))],
   protocols: [...new Set(modelObjects.flatMap(({ protocol }) => protocol || []))],
   modelObjects,
 });
@@ -36,29 +36,27 @@ export function mergeDiscoveredModels(
   upstream: readonly ProviderModelObject[],
 ): ProviderCatalog {
   const { protocols, modelObjects: existing = [] } = provider;
-  const pinnedIds = new Set(existing.filter(isPinned).map(({ id }) => id));
-
-  const discovered = discoveredIds
-    .filter((id) => !pinnedIds.has(id))
-    .map((id): ProviderModelObject => {
-      const known = existing.find((entry) => entry.id === id);
-      const found = upstream.find((entry) => entry.id === id);
+  const discovered = discoveredIds.flatMap((id): ProviderModelObject[] => {
+    const entries = existing.filter((entry) => entry.id === id);
+    const found = upstream.find((entry) => entry.id === id);
+    const bases = entries.length > 0 ? entries.filter((entry) => !isPinned(entry)) : [undefined];
+    return bases.map((known) => {
       const { category: _declared, ...merged } = { ...known, ...found, id };
       const category = [found?.category, known?.category].find(isNonBlankText);
-      const protocol = inferModelWireProtocol({ ...merged, category }, protocols);
+      // Entries of one model are told apart by their protocols, which then have to stay.
+      const kept = entries.length > 1 && known && protocolOf(known);
+      const protocol = kept || inferModelWireProtocol({ ...merged, category }, protocols);
       return { ...merged, protocol, ...(category && { category }), source: 'discovered' };
     });
+  });
   const keep = (entry: ProviderModelObject): ProviderModelObject => ({
     ...entry,
     protocol: protocolOf(entry) || inferModelWireProtocol(entry, protocols),
   });
-  const others = existing.filter((entry) => !isPinned(entry) && entry.source !== 'discovered');
-
-  const merged = new Map<string, ProviderModelObject>();
-  for (const entry of [...discovered, ...existing.filter(isPinned).map(keep), ...others.map(keep)]) {
-    if (entry.id && !merged.has(entry.id)) merged.set(entry.id, entry);
-  }
-  return catalogOf([...merged.values()]);
+  const others = existing.filter(
+    (entry) => !isPinned(entry) && entry.source !== 'discovered' && !discoveredIds.includes(entry.id),
+  );
+  return catalogOf([...discovered, ...existing.filter(isPinned).map(keep), ...others.map(keep)]);
 }
 
 interface ManualModel {
@@ -88,11 +86,16 @@ export function addManualModel(provider: ProviderRecord, model: ManualModel): Pr
   if (protocol === '') throw new Error(texts.protocolRequired);
   if (isListedModel(provider, model)) throw new Error(texts.modelKnown);
   const declared = { id: modelId, protocol, wireProtocol: protocol, category, source: 'manual' };
+  const entries = modelObjects.filter(({ id }) => id === modelId);
+  // One entry takes the new protocol; several have one each.
+  const present =
+    entries.find((entry) => protocolOf(entry) === protocol) ??
+    (entries.length === 1 ? entries[0] : undefined);
   return {
     models: [...new Set([...(models ?? modelObjects.map(({ id }) => id)), modelId])].sort(),
     protocols: [...new Set([...protocols, protocol])],
-    modelObjects: modelObjects.some(({ id }) => id === modelId)
-      ? modelObjects.map((entry) => (entry.id === modelId ? { ...entry, ...declared } : entry))
+    modelObjects: present
+      ? modelObjects.map((entry) => (entry === present ? { ...entry, ...declared } : entry))
       : [...modelObjects, declared],
   };
 }

@@ -35,6 +35,12 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
     const words = [presetNameOf(preset), name, id, describe(preset), placeholderKey, extensionPackage];
     return words.join(' ').toLowerCase().includes(wanted);
   });
+  const groups = PROVIDER_GROUPS.map((group) => ({
+    group,
+    members: matching.filter((preset) => providerGroupCategory(preset) === group),
+  })).filter(({ members }) => members.length > 0);
+  // A search that hides the one that was ticked ticks its first find.
+  const ticked = matching.find(({ id }) => id === selectedId) ?? groups[0]?.members[0];
   return (
     <div data-testid="provider-preset-step" className="flex min-h-none flex-col gap-card-gap">
       <SearchField
@@ -43,15 +49,20 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
         placeholder={texts.searchPresets}
         value={search}
         onValueChange={setSearch}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          // The Enter that has opened the dialog may still be held down.
+          if (event.repeat || !ticked) return;
+          onPick(ticked);
+        }}
       />
       <section
         aria-label={texts.presets}
         data-testid="provider-preset-list"
         className="-mr-panel flex max-h-dialog-list flex-col gap-panel overflow-y-auto pr-panel"
       >
-        {PROVIDER_GROUPS.map((group) => {
-          const members = matching.filter((preset) => providerGroupCategory(preset) === group);
-          if (members.length === 0) return null;
+        {groups.map(({ group, members }) => {
           const { label, hint } = texts.presetGroups[group];
           return (
             <section
@@ -69,7 +80,7 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
                     key={preset.id}
                     type="button"
                     data-testid={`model-preset-${preset.id}`}
-                    aria-pressed={preset.id === selectedId}
+                    aria-pressed={preset === ticked}
                     onClick={() => onPick(preset)}
                     className="flex items-start gap-item-gap rounded-lg border border-border/shade bg-card p-badge-inset text-left outline-none transition-colors hover:border-accent-border hover:bg-muted/subtle focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-primary"
                   >
@@ -82,7 +93,7 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
                     <span className="flex min-w-none flex-1 flex-col gap-micro">
                       <span className="flex items-center gap-stack font-medium text-sm">
                         <span className="truncate">{presetNameOf(preset)}</span>
-                        {preset.id === selectedId && (
+                        {preset === ticked && (
                           <Check aria-hidden className="ml-auto size-icon-xs shrink-0 text-primary" />
                         )}
                       </span>

@@ -58,7 +58,7 @@ afterEach(() => {
 it('creates a provider, but never in place of another one, and forgets the key', async () => {
   await fill('provider-preset-search', 'ACME');
   await expect.element(page.getByTestId('model-preset-openai')).not.toBeInTheDocument();
-  await press('model-preset-clips');
+  await userEvent.keyboard('{Enter}');
   await fill('input-bind-account-alias', 'taken');
   await fill('input-bind-account-base-url', 'localhost:8188/v1');
   await fill('input-bind-account-token', 'sk-secret');

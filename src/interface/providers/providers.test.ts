@@ -5,6 +5,7 @@ import type {
   ProviderRecord,
   ProviderTestResult,
 } from '../../shared/api/provider_records';
+import { buildProviderModelObjects } from '../models/provider_model_objects';
 import { createAccountQuotas } from './account_quotas';
 import type { CapabilityItem } from './capability_item';
 import { snapshotToCapabilityItems } from './capability_items';
@@ -59,6 +60,7 @@ describe('quotas', () => {
     ],
     [{ balance: { totalBalance: '20', currency: 'CNY' } }, '20 CNY'],
     [{ weeklyWindow: { remainingPercent: 42 } }, '剩余 42%'],
+    [{ monthlyWindow: { remainingPercent: 100 / 3 } }, '剩余 33.3%'],
     [{ shortTermWindow: {}, weeklyWindow: { remainingPercent: 80 } }, '额度读取失败'],
   ])('%j reads %s', (quota, label) => {
     expect(formatQuotaLabel(quota, { loading: false, supportsQuota: true })).toBe(label);
@@ -223,6 +225,27 @@ describe('models of a provider', () => {
         existing[3],
       ],
     });
+  });
+
+  it('stay under each of their protocols, whatever is saved', () => {
+    const both: ProviderModelObject[] = [
+      { id: 'gpt-4o', protocol: 'openai-compatible', category: 'text', source: 'discovered' },
+      { id: 'gpt-4o', protocol: 'openai-responses', category: 'text', source: 'discovered' },
+      { id: 'gpt-4o', protocol: 'runninghub', category: 'video', source: 'manual', workflowId: 'w' },
+    ];
+    const provider = record({ modelObjects: both });
+    const added = { modelId: 'new', category: 'text', protocol: 'gemini' } as const;
+    const selection = {
+      selectedIds: ['gpt-4o'],
+      existingObjects: both,
+      providerProtocols: [],
+      runningHub: [],
+    };
+    const found = mergeDiscoveredModels(provider, ['gpt-4o'], []);
+    expect([found.models, found.modelObjects]).toEqual([['gpt-4o'], both]);
+    expect(addManualModel(provider, added).modelObjects.slice(0, 3)).toEqual(both);
+    expect(addManualModel(provider, { ...added, modelId: 'gpt-4o' }).modelObjects.slice(0, 3)).toEqual(both);
+    expect(buildProviderModelObjects(selection).modelObjects).toEqual(both.slice(0, 2));
   });
 
   it('take one added by hand, once for each protocol', () => {

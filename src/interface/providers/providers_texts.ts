@@ -19,7 +19,7 @@ const chinese = {
   missingKey: '未配置密钥',
   unknownProvider: '未找到供应商',
   points: '币',
-  remaining: (percent: number) => `剩余 ${percent}%`,
+  remaining: (percent: string) => `剩余 ${percent}%`,
   localWithoutKey: '本地免密',
   accountCount: (count: number) => `${count} 个账号`,
   modelCount: (count: number) => `${count} 个模型`,

@@ -1,4 +1,6 @@
 import type { ProviderQuota, ProviderRecord } from '../../shared/api/provider_records';
+import { appLocale } from '../texts/active_locale';
+import { formatsOf } from '../texts/formats';
 import { getProvidersTexts } from './providers_texts';
 
 type ErrorText = 'missingKey' | 'unknownProvider' | 'quotaUnsupported' | 'loginExpired' | 'notLoggedIn';
@@ -60,7 +62,9 @@ export function formatQuotaLabel(
   const balance = describeBalance(quota);
   if (balance) return balance;
   const percent = (shortTermWindow ?? weeklyWindow ?? monthlyWindow)?.remainingPercent;
-  return Number.isFinite(percent) ? texts.remaining(Number(percent)) : quotaErrorLabel(statusMessage);
+  return Number.isFinite(percent)
+    ? texts.remaining(formatsOf(appLocale.get()).formatDecimal(percent))
+    : quotaErrorLabel(statusMessage);
 }
 
 /** The user has to do something before the quota can be read. */

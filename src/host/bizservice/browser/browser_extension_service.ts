@@ -168,7 +168,7 @@ export class BrowserExtensionService {
     const staging = join(this.root, STAGING + storageId);
     await mkdir(this.root, { recursive: true });
     await rm(staging, { recursive: true, force: true });
-    await cp(source, staging, { recursive: true });
+    await cp(source, staging, { recursive: true, verbatimSymlinks: true });
     await rm(target, { recursive: true, force: true });
     await move(staging, target);
     return target;

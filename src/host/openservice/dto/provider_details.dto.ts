@@ -61,14 +61,23 @@ export function providerIsLocal(driver: JsonRecord, baseUrl: unknown): boolean {
   return ['localhost', '127.0.0.1', '[::1]'].includes(host);
 }
 
+const protocolOf = ({ protocol, wireProtocol }: JsonRecord): string =>
+  textOrUndefined(protocol) || textOrUndefined(wireProtocol) || '';
+
+/** A model may stand there once for each protocol by which it is asked. */
 function mergeModels({ modelObjects, models }: JsonRecord): ProviderModelObject[] {
-  const merged = new Map<string, ProviderModelObject>();
+  const merged: ProviderModelObject[] = [];
   for (const entry of [...listOf(modelObjects), ...listOf(models)]) {
     const model = typeof entry === 'string' ? { id: entry } : recordOf(entry);
-    if (isNonBlankText(model.id) && !merged.has(model.id))
-      merged.set(model.id, normalizeModel({ ...model, id: model.id }));
+    const { id } = model;
+    if (!isNonBlankText(id)) continue;
+    const protocol = protocolOf(model);
+    const isKnown = merged.some(
+      (known) => known.id === id && (protocol === '' || protocol === protocolOf(known)),
+    );
+    if (!isKnown) merged.push(normalizeModel({ ...model, id }));
   }
-  return [...merged.values()];
+  return merged;
 }
 
 /** How the provider is signed in to; what the daemon doesn't say follows from its accounts and its driver. */
@@ -125,7 +134,7 @@ function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly un
     ...(icon && { icon }),
     baseUrl: addressOf(listed),
     proxy: textOrUndefined(listed.proxy),
-    models: modelObjects.map(({ id }) => id),
+    models: [...new Set(modelObjects.map(({ id }) => id))],
     modelObjects,
     ...describeCredentials(listed, driver, accounts),
     supportsDeviceFlow: driver.authType === 'oauth',

@@ -198,6 +198,24 @@ it.each<[listed: JsonRecord, driver: JsonRecord, outcome: JsonRecord]>([
   [{ credentialStatus: 'expired' }, { authType: 'oauth' }, { loginStatus: 'login_expired' }],
   [{ key: 'k' }, {}, { credentialStatus: 'configured', authType: 'api_key' }],
   [{ enabled: false, isLocal: true }, {}, { enabled: false, isLocal: true }],
+  [
+    {
+      modelObjects: [
+        { id: 'a', protocol: 'gemini' },
+        { id: 'a', wireProtocol: 'runninghub' },
+        { id: 'a', protocol: 'gemini', category: 'text' },
+      ],
+      models: ['a'],
+    },
+    {},
+    {
+      models: ['a'],
+      modelObjects: [
+        { id: 'a', protocol: 'gemini' },
+        { id: 'a', wireProtocol: 'runninghub' },
+      ],
+    },
+  ],
 ])('reads the provider %j with the driver %j', (listed, driver, outcome) => {
   const [merged] = mergeProviderDetails([{ name: 'P', ...listed }], [{ id: 'p', ...driver }]);
   expect(merged).toMatchObject(outcome);

@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronRight, ChevronUp, Plus, X } from 'lucide-react';
-import { useState } from 'react';
+import { use, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
+import { PageShown } from '../../design/page_shown';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
@@ -36,7 +37,7 @@ interface AgentListPanelProps extends AgentListActions {
 
 /** The agents of the space in the user's own groups. */
 export function AgentListPanel(props: AgentListPanelProps) {
-  const { agents, groups, isLoaded, onAssignAgent, onReorderAgent } = props;
+  const { agents, groups, isLoaded, selectedId, onAssignAgent, onReorderAgent } = props;
   const texts = useAgentsTexts();
   const width = usePanelWidth(PANEL.panelId, PANEL.defaultWidth);
   const isCollapsed = usePanelCollapsed(PANEL.panelId);
@@ -48,6 +49,15 @@ export function AgentListPanel(props: AgentListPanelProps) {
     if (kind === 'group') onAssignAgent(agentId, id === UNGROUPED ? null : id);
     else if (id !== agentId) onReorderAgent(agentId, id);
   });
+  const list = useRef<HTMLDivElement>(null);
+  const hasRows = use(PageShown) && isLoaded && !isCollapsed;
+  // Also the one that a reload or a link has chosen. Wherever the user scrolls from there, the list stays.
+  const lastInSight = useRef('');
+  useLayoutEffect(() => {
+    if (!hasRows || lastInSight.current === selectedId) return;
+    lastInSight.current = selectedId;
+    list.current?.querySelector('.agent-card[aria-current]')?.scrollIntoView({ block: 'nearest' });
+  }, [hasRows, selectedId]);
   if (isCollapsed) {
     return (
       <div className="relative w-card shrink-0 border-border-subtle border-r bg-card">
@@ -76,7 +86,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
           <Plus aria-hidden />
         </IconButton>
       </header>
-      <div className="agent-list-groups" hidden={!isLoaded}>
+      <div ref={list} className="agent-list-groups" hidden={!isLoaded}>
         {groups.map((group, index) => (
           <GroupSection
             key={group.id}

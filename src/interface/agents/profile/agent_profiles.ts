@@ -1,4 +1,4 @@
-import { atom, computed, readonlyType } from 'nanostores';
+import { computed, map, readonlyType } from 'nanostores';
 import type { Agent } from '../../../shared/api/agent_records';
 import { getAgent, saveAgent } from '../../data/agent_operations';
 import { prefetchResourcePreview } from '../../resources/prefetch_resource';
@@ -8,7 +8,7 @@ import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { getAgentsTexts } from '../agents_texts';
 
 const SAVED_MARK_MS = 1800;
-export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
+export type SaveState = 'saving' | 'saved' | 'error';
 export type ProfileMap = ReadonlyMap<string, Agent>;
 
 const mapOf = (agents: readonly Agent[]): ProfileMap => new Map(agents.map((agent) => [agent.id, agent]));
@@ -18,9 +18,10 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
   const agents = spaceAgents(spaceId);
   const teams = spaceTeams(spaceId);
   const profiles = computed(agents.known, ({ value }) => mapOf(value ?? []));
-  const saveState = atom<SaveState>('idle');
+  /** By agent: the user may look at another one before the answer comes. */
+  const saveStates = map<Record<string, SaveState | undefined>>({});
   let saving: Promise<unknown> = Promise.resolve();
-  let savedMark: ReturnType<typeof setTimeout> | undefined;
+  const savedMarks = new Map<string, ReturnType<typeof setTimeout>>();
 
   /** The agent may just have drawn the picture that could not be found before. */
   function lookForPicture(agentId: string): void {
@@ -55,7 +56,7 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
     ),
     /** None as long as they are not known. */
     teams: computed(teams.known, ({ value }) => value),
-    saveState: readonlyType(saveState),
+    saveStates: readonlyType(saveStates),
     save,
 
     /** Keeps both current until the answer is called. */
@@ -66,7 +67,11 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
         banner.followRead(teams.state, 'teamsFailed'),
       ];
       return () => {
-        clearTimeout(savedMark);
+        for (const [agentId, mark] of savedMarks) {
+          clearTimeout(mark);
+          saveStates.setKey(agentId, undefined);
+        }
+        savedMarks.clear();
         for (const remove of removals) remove();
       };
     },
@@ -82,18 +87,21 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
 
     /** Saves what the change makes of the profile as the daemon has it: the whole of it is written. */
     async saveProfile(agentId: string, change: (agent: Agent) => Partial<Agent>): Promise<void> {
-      clearTimeout(savedMark);
-      saveState.set('saving');
+      clearTimeout(savedMarks.get(agentId));
+      savedMarks.delete(agentId);
+      saveStates.setKey(agentId, 'saving');
       banner.clear();
       try {
         await save(async () => {
           const agent = await getAgent(agentId, spaceId);
           return { ...agent, ...change(agent) };
         });
-        saveState.set('saved');
-        savedMark = setTimeout(() => saveState.set('idle'), SAVED_MARK_MS);
+        saveStates.setKey(agentId, 'saved');
+        const unmark = () => saveStates.setKey(agentId, undefined);
+        clearTimeout(savedMarks.get(agentId));
+        savedMarks.set(agentId, setTimeout(unmark, SAVED_MARK_MS));
       } catch (error) {
-        saveState.set('error');
+        saveStates.setKey(agentId, 'error');
         banner.reportFailure('saveFailed', error);
       }
     },

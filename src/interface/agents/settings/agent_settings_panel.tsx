@@ -107,7 +107,7 @@ function ModelCard({ workspace, agent }: CardProps) {
   const agentsTexts = useAgentsTexts();
   const { model = '' } = agent;
   const options = listAgentModelOptions(useStore(agentModels), model, agentsTexts);
-  const saveState = useStore(workspace.profiles.saveState);
+  const saveState = useStore(workspace.profiles.saveStates)[agent.id];
   return (
     <SettingsCard
       title={texts.model}
@@ -127,7 +127,7 @@ function ModelCard({ workspace, agent }: CardProps) {
   );
 }
 
-function SaveButton({ saveState, onSave }: { saveState: SaveState; onSave(): void }) {
+function SaveButton({ saveState, onSave }: { saveState?: SaveState; onSave(): void }) {
   const texts = useSettingsTexts();
   const isSaving = saveState === 'saving';
   const isSaved = saveState === 'saved';

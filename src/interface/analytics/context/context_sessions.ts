@@ -7,11 +7,13 @@ export const UNKNOWN_SESSION = 'unknown';
 
 export const sessionIdOf = ({ sessionId }: RecentModelCall): string => sessionId || UNKNOWN_SESSION;
 
-/** One call can take several requests to the model; what one of them was given. */
-export function perRequestInput(call: RecentModelCall): number {
-  const requests = call.runtimeRequestCount ?? call.cacheReportedRequestCount ?? 1;
-  return Math.round(tokensOf(call.inputTokens) / Math.max(1, requests));
-}
+/** One call can take several requests to the model. */
+export const requestsOf = ({ runtimeRequestCount, cacheReportedRequestCount }: RecentModelCall): number =>
+  Math.max(1, runtimeRequestCount ?? cacheReportedRequestCount ?? 1);
+
+/** What one request of a call was given. */
+export const perRequestInput = (call: RecentModelCall): number =>
+  Math.round(tokensOf(call.inputTokens) / requestsOf(call));
 
 export interface ContextSessionSummary {
   sessionId: string;

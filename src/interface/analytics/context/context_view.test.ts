@@ -57,6 +57,14 @@ test.each([
   expect(viewOf({ recentCalls }, 's')).toMatchObject({ currentInput: inputTokens, windowStatus });
 });
 
+test.each([
+  [100_000, 10, 19],
+  [150_000, 1, null],
+])('a call of %i tokens in %i requests leaves room for %s more', (inputTokens, runtimeRequestCount, room) => {
+  const recentCalls = [callOf('s', inputTokens, { runtimeRequestCount })];
+  expect(viewOf({ recentCalls }, 's').room).toBe(room);
+});
+
 test('reads the cache of one session from its calls', () => {
   const recentCalls = [
     callOf('a', 30_000, { runtimeRequestCount: 3, cacheReadTokens: 24_000, cacheHitRate: 0.5 }),

@@ -6,6 +6,7 @@ import { breakdownContextItems, tokensOf } from './context_items';
 import {
   type ContextSessionSummary,
   perRequestInput,
+  requestsOf,
   sessionIdOf,
   summariseSessions,
 } from './context_sessions';
@@ -87,7 +88,7 @@ function judgeWindow(currentInput: number, contextWindow: number | undefined): W
   return share >= 0.6 ? 'high' : 'healthy';
 }
 
-/** How many more requests of the present size the window takes. */
+/** How many more requests of the present size the window takes; null where nobody can say, or for none. */
 function estimateRoom(
   calls: readonly RecentModelCall[],
   currentInput: number,
@@ -98,9 +99,9 @@ function estimateRoom(
       calls.map(({ inputTokens, cacheReadTokens }) =>
         Math.max(0, tokensOf(inputTokens) - tokensOf(cacheReadTokens)),
       ),
-    ) / calls.length;
+    ) / sum(calls.map(requestsOf));
   return contextWindow && contextWindow > currentInput && average > 0
-    ? Math.floor((contextWindow - currentInput) / average)
+    ? Math.floor((contextWindow - currentInput) / average) || null
     : null;
 }
 

@@ -79,6 +79,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   });
   const { edits, isSaving, saveError, ...ping } = useStore(detail.state);
   const quota = useStore(providerQuotas.quotas)[provider.name];
+  const [hadModels] = useState(() => (provider.modelObjects ?? []).length > 0);
   const [quotaEpoch, setQuotaEpoch] = useState(0);
   const [isProxyOpen, setProxyOpen] = useState(false);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
@@ -101,8 +102,9 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     const saved = await detail.save();
     if (!saved) return;
     close();
-    // With its first models a provider may give the assistant its default.
-    const savedText = modelObjects.length > 0 ? texts.providerSaved : texts.settingsSaved;
+    // The assistant's default may come with a provider's first models, also those found since, and go with its last.
+    const hasKeptDefaults = hadModels && (saved.models ?? modelObjects).length > 0;
+    const savedText = hasKeptDefaults ? texts.providerSaved : texts.settingsSaved;
     notify.success(saved.originalName ? texts.providerRenamed(saved.name) : savedText);
     if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
     if (saved.models) announceProviderModels(saved.name);

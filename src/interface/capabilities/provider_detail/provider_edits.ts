@@ -2,13 +2,12 @@ import { completeAddress, completeProxyAddress } from '../../../shared/addresses
 import type {
   ProviderAccountInput,
   ProviderDriverSpec,
-  ProviderModelObject,
   ProviderRecord,
   ProviderSaveInput,
 } from '../../../shared/api/provider_records';
 import { providerBrandOf } from '../../model_choice/provider_brands';
 import { defaultAddressOf } from '../../models/driver_catalog';
-import { buildProviderModelObjects } from '../../models/provider_model_objects';
+import { buildProviderModelObjects, isWorkflow } from '../../models/provider_model_objects';
 import {
   DEFAULT_ROUTING_STRATEGY,
   editableProviderAccounts,
@@ -51,10 +50,6 @@ export function openProviderEdits(provider: ProviderRecord, driver?: ProviderDri
   };
 }
 
-/** Models behind which an outside service runs a workflow: their mapping is edited elsewhere and stays as it is. */
-const isWorkflow = (model: ProviderModelObject) =>
-  Boolean(model.workflowId) || protocolOfModelObject(model) === 'runninghub';
-
 function describeModels(
   { modelObjects = [], protocols = [] }: ProviderRecord,
   selectedIds: readonly string[],
@@ -65,6 +60,7 @@ function describeModels(
     providerProtocols: protocols,
     runningHub: [],
   });
+  // Their mapping is edited elsewhere and stays as it is.
   const workflows = modelObjects.filter((model) => isWorkflow(model) && selectedIds.includes(model.id));
   const all = [...chosen.modelObjects, ...workflows];
   return {

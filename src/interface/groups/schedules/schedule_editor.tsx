@@ -109,7 +109,10 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
               chosen={mode}
               onChoose={(chosen) => setTiming({ ...timing, mode: chosen })}
             />
-            <FormField label={texts.fields[mode]}>
+            <FormField
+              label={texts.fields[mode]}
+              error={scheduleExpr === null ? texts.faults[mode] : undefined}
+            >
               <Input
                 key={mode}
                 type={FIELD_TYPES[mode]}

@@ -14,6 +14,11 @@ const chinese = {
     interval: '间隔分钟数（如 60）',
     cron: '分 时 日 月 周（如 0 9 * * 1-5）',
   },
+  faults: {
+    daily: '请填写时刻，如 09:00。',
+    interval: '请填写整数分钟，至少为 1。',
+    cron: 'Cron 表达式须为五段：分 时 日 月 周。如每周一 9:00 写作 0 9 * * 1。',
+  },
   prompt: '定时任务指令',
   promptPlaceholder: '到点后交由主理人执行的任务指令（如：汇总今日进展并输出进度报告）',
   addFile: '@ 引用文件',
@@ -44,6 +49,11 @@ const english: Readonly<typeof chinese> = {
     daily: '09:00',
     interval: 'Minutes, such as 60',
     cron: 'minute hour day month weekday, such as 0 9 * * 1-5',
+  },
+  faults: {
+    daily: 'Enter a time, such as 09:00.',
+    interval: 'Enter whole minutes, at least 1.',
+    cron: 'Cron takes five parts: minute, hour, day, month and weekday. Mondays at 9:00 are 0 9 * * 1.',
   },
   prompt: 'Instruction',
   promptPlaceholder: 'What the lead does each time. For example: sum up today’s progress and write a report',

@@ -11,6 +11,7 @@ import { readTerminalText } from '../../messages/terminal_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { limitText } from '../../stores/limited_text';
+import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useMessages } from '../../texts/message_formatter';
 import { BrowserViewport } from './browser_viewport';
 import { isBusyCall } from './call_execution';
@@ -126,10 +127,13 @@ function ResultHandle({ handle }: { handle: string }) {
   );
 }
 
+/** Only where an extension shows goals: without one, the card says all there is. */
 function GoalBlock({ target }: { target: RendererTarget }) {
   const Preview = useStore(previewSlot);
+  useStore(rendererCatalog);
   return (
-    Preview && (
+    Preview &&
+    resolveRenderer(target, 'message-block') && (
       <div data-testid="tool-goal-message-block">
         <Preview placement="message-block" target={target} />
       </div>

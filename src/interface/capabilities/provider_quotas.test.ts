@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest';
+import type { ProviderQuota, ProviderRecord } from '../../shared/api/provider_records';
+import { createProviderQuotas } from './provider_quotas';
+
+it('reads a quota again that was never answered, and then goes by that answer', async () => {
+  const answers: ((quota: ProviderQuota) => void)[] = [];
+  const { quotas, refresh } = createProviderQuotas(() => new Promise((resolve) => answers.push(resolve)));
+  const provider = { name: 'a', supportsQuota: true, credentialStatus: 'configured' } as ProviderRecord;
+  const [first, second] = [refresh(provider), refresh(provider)];
+  answers[1]?.({ balance: { credits: 2 } });
+  await second;
+  answers[0]?.({ balance: { credits: 1 } });
+  await first;
+  expect(quotas.get().a).toEqual({ quota: { balance: { credits: 2 } }, isLoading: false });
+});
