@@ -20,6 +20,8 @@ const press = (testId: string) => userEvent.click(page.getByTestId(testId));
 
 beforeEach(async () => {
   await page.viewport(1100, 800);
+  // Tests of other screens leave behind what outlasts the cache.
+  window.localStorage.clear();
   setAppLocale('zh-CN');
   settings = {};
   bridge = scriptBridge({
