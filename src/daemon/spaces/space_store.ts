@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { type SpaceRecord, UNNAMED_SPACE_ID } from '../../shared/api/team_records';
+import { defaultSpaceNames, type SpaceRecord, UNNAMED_SPACE_ID } from '../../shared/api/team_records';
 import { inSystemLanguage } from '../common/language';
 import { notFound } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
@@ -19,8 +19,7 @@ export class SpaceStore {
 
   constructor(folder: string) {
     this.file = new JsonFile(join(folder, 'spaces.json'), isSpaceList, () => ({ spaces: [] }));
-    if (!this.find(LOCAL_SPACE_ID))
-      this.ensure(LOCAL_SPACE_ID, inSystemLanguage({ zh: '默认空间', en: 'Default space' }));
+    if (!this.find(LOCAL_SPACE_ID)) this.ensure(LOCAL_SPACE_ID, inSystemLanguage(defaultSpaceNames));
   }
 
   list(): readonly SpaceRecord[] {

@@ -1,9 +1,9 @@
-import type { SpaceRecord } from '../../shared/api/team_records';
+import { defaultSpaceNames, type SpaceRecord } from '../../shared/api/team_records';
 import { inLocale } from '../texts/bilingual_text';
 import { refusal, requestOperation } from './bridge_operation';
 
 /** The one space that the windows of this computer work in; its stored name is Chinese in every language. */
-export const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: '默认空间' };
+export const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: defaultSpaceNames.zh };
 
 export const unknownSpace = (): Error =>
   new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));

@@ -92,6 +92,8 @@ export function ConversationStage(props: ConversationStageProps) {
         ref={setScrollElement}
         aria-label={props.label}
         className="conversation-scroller"
+        // What gets the focus comes out from behind the composer.
+        style={{ scrollPaddingBottom: bottomPadding }}
         data-testid={props.scrollerTestId}
       >
         <ImagePreviewDialog>

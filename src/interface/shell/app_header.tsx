@@ -1,11 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { useMemo } from 'react';
+import { isDefaultSpaceName } from '../../shared/api/team_records';
 import { joinClasses } from '../design/join_classes';
 import { routeTitleKey } from '../navigation/routes';
 import { useShellTexts } from '../navigation/shell_texts';
 import { WindowControls } from '../navigation/window_controls';
 import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
-import { DEFAULT_SPACE, workspaceStore } from '../stores/workspace_store';
+import { workspaceStore } from '../stores/workspace_store';
 import { useWindowMessages } from '../texts/window_messages';
 import type { Shell } from './shell';
 import { TopbarBreadcrumb } from './topbar_breadcrumb';
@@ -32,7 +33,7 @@ function SpaceName() {
   const texts = useShellTexts();
   return (
     <span data-testid="titlebar-space" className="sr-only">
-      {currentSpace === DEFAULT_SPACE ? texts.defaultSpace : currentSpace}
+      {isDefaultSpaceName(currentSpace) ? texts.defaultSpace : currentSpace}
     </span>
   );
 }

@@ -218,6 +218,10 @@ export interface TeamAgentSession {
   fileScope?: string[];
 }
 
+/** What the space that nobody has named is called, by the language in which it was made. */
+export const defaultSpaceNames = { zh: '默认空间', en: 'Default space' };
+export const isDefaultSpaceName = (name: string): boolean => Object.values(defaultSpaceNames).includes(name);
+
 export interface SpaceRecord {
   id: string;
   name: string;

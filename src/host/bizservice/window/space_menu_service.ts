@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/api/json_record';
 import type { AppLocale } from '../../../shared/api/locale';
+import { isDefaultSpaceName } from '../../../shared/api/team_records';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import { askDaemon, daemonAddress } from '../../call/daemon_http/daemon_request';
 import type { MenuSpace, WindowAdapter } from '../../call/window/window_adapter';
@@ -21,7 +22,8 @@ function readSpaces(body: unknown): MenuSpace[] {
       typeof space.name !== 'string'
     )
       throw new Error('Space list response contains an invalid space');
-    return { id: space.id, name: space.name.trim() || daemonTexts().unnamedSpace };
+    const name = space.name.trim() || daemonTexts().unnamedSpace;
+    return { id: space.id, name: isDefaultSpaceName(name) ? daemonTexts().defaultSpace : name };
   });
 }
 

@@ -1,3 +1,4 @@
+import { defaultSpaceNames } from '../../../shared/api/team_records';
 import { createHostTexts } from './host_texts';
 
 /** What becomes of the daemon and of the link to it. */
@@ -10,6 +11,7 @@ export const daemonTexts = createHostTexts({
     notAnswering: '守护进程没有响应。可以在“守护进程”页面重启它。',
     stillRunning: '旧守护进程未在截止时间前退出，拒绝并行启动新进程。',
     unnamedSpace: '未命名',
+    defaultSpace: defaultSpaceNames.zh,
     portTaken: '回环端口 40821 已被占用，可能已有 tessarind 或其他程序正在运行。',
     diskFull: '磁盘已满，守护进程无法保存数据。请腾出空间后重试。',
     folderNotWritable: '守护进程无法写入数据目录，请检查该目录的权限。',
@@ -30,6 +32,7 @@ export const daemonTexts = createHostTexts({
     notAnswering: 'The daemon doesn’t answer. You can restart it on the page “Daemon”.',
     stillRunning: 'The daemon did not end in time, so no new one was started beside it.',
     unnamedSpace: 'Untitled',
+    defaultSpace: defaultSpaceNames.en,
     portTaken: 'Loopback port 40821 is already in use. Another tessarind or application may be running.',
     diskFull: 'The disk is full, so the daemon can’t keep anything. Free some space and try again.',
     folderNotWritable: 'The daemon can’t write to its data folder. Check the permissions of the folder.',

@@ -196,7 +196,7 @@ function GroupSection(props: GroupSectionProps) {
       data-drag-over={over === `group:${group.id}`}
       {...drag.targetOf(`group:${group.id}`)}
     >
-      <div className="agent-group-heading">
+      <div className="agent-group-heading tooled-row">
         <Button
           variant="ghost"
           size="icon-xs"
@@ -212,7 +212,7 @@ function GroupSection(props: GroupSectionProps) {
           onEdit={() => onRenamedChange(true)}
           onDone={props.onNamed}
         />
-        <span className="agent-group-tools">
+        <span className="agent-group-tools row-tools">
           <Button
             variant="ghost"
             size="icon-xs"

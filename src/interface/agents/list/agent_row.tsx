@@ -45,7 +45,7 @@ export const AgentRow = memo(function AgentRow({
   const { id, name, avatar, roleModels, isAppointed, unread, groupId } = agent;
   return (
     <li
-      className="agent-row"
+      className="agent-row tooled-row"
       aria-label={name}
       data-drag-over={isDropPlace}
       {...drag.targetOf(`agent:${id}`)}
@@ -78,7 +78,7 @@ export const AgentRow = memo(function AgentRow({
         </span>
         <UnreadIndicator show={unread} testId={`agent-unread-${id}`} className="agent-card-unread" />
       </button>
-      <div className="agent-tools">
+      <div className="agent-tools row-tools">
         <label title={texts.groupOf(name)}>
           <FolderInput aria-hidden />
           <select

@@ -50,11 +50,16 @@ export interface RowCommands {
   uploadTo(folder: TeamWorkspaceEntry): void;
 }
 
-function RowActions({ store, uploadTo, entry }: RowCommands & { entry: TeamWorkspaceEntry }) {
+function RowActions({
+  store,
+  uploadTo,
+  entry,
+  className,
+}: RowCommands & { entry: TeamWorkspaceEntry; className: string }) {
   const texts = useFilesTexts();
   const { path, name = '' } = entry;
   return (
-    <span className="flex shrink-0 items-center">
+    <span className={mergeClasses('relative flex shrink-0 items-center', className)}>
       {isFolder(entry) && (
         <>
           <RowAction
@@ -145,7 +150,7 @@ export const TreeRow = memo(function TreeRow({
       onFocus={() => setNear(true)}
       onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || setNear(false)}
       className={mergeClasses(
-        'flex h-control-xs items-center rounded-md pr-stack text-xs outline-none transition-colors hover:bg-muted/half',
+        'tooled-row relative flex h-control-xs items-center rounded-md pr-stack text-xs outline-none transition-colors hover:bg-muted/half',
         isSelected && 'bg-accent-soft text-accent-foreground hover:bg-accent-soft',
       )}
     >
@@ -163,7 +168,7 @@ export const TreeRow = memo(function TreeRow({
           aria-label={isOpen ? texts.close : texts.open}
           data-testid={`team-files-toggle-${path}`}
           onClick={() => store.toggleFolder(path)}
-          className="relative flex size-icon-sm shrink-0 items-center justify-center text-muted-foreground after:absolute after:-inset-stack"
+          className="relative z-10 flex size-icon-sm shrink-0 items-center justify-center text-muted-foreground after:absolute after:-inset-stack"
         >
           <Chevron aria-hidden className="size-icon-2xs" />
         </button>
@@ -177,7 +182,7 @@ export const TreeRow = memo(function TreeRow({
           aria-label={name}
           title={showName(path)}
           onClick={() => store.selectEntry(entry)}
-          className="flex h-full min-w-none flex-1 items-center gap-item-gap-sm text-left"
+          className="flex h-full min-w-none flex-1 items-center gap-item-gap-sm text-left after:absolute after:inset-none"
         >
           <EntryIcon entry={entry} isOpen={isOpen} />
           <span className="min-w-none flex-1 truncate">{name}</span>
@@ -203,7 +208,9 @@ export const TreeRow = memo(function TreeRow({
           />
         </span>
       )}
-      {(isNear || isSelected) && newName === null && <RowActions {...commands} entry={entry} />}
+      {(isNear || isSelected) && newName === null && (
+        <RowActions {...commands} entry={entry} className={isSelected ? '' : 'row-tools'} />
+      )}
     </div>
   );
 });

@@ -85,14 +85,14 @@ export function MemberRoster({ settings, teams, experts, profiles, profilesLoade
             <li
               key={member.id}
               data-testid={`member-item-${member.id}`}
-              className="group relative flex items-center gap-card-gap px-panel py-card-compact transition-colors hover:bg-muted/subtle"
+              className="tooled-row relative flex items-center gap-card-gap px-panel py-card-compact transition-colors hover:bg-muted/subtle"
             >
               <button
                 type="button"
                 data-testid={`member-row-${member.id}`}
                 aria-label={texts.editPost(name)}
                 onClick={() => setOpened({ dialog: 'edit', memberId: member.id })}
-                className="flex min-w-none flex-1 items-start gap-card-gap rounded-lg text-left outline-none focus-visible:ring-2 focus-visible:ring-ring"
+                className="flex min-w-none flex-1 items-start gap-card-gap rounded-lg text-left outline-none after:absolute after:inset-none focus-visible:ring-2 focus-visible:ring-ring"
               >
                 {drawAvatar(member)}
                 <span className="flex min-w-none flex-1 flex-col gap-stack">
@@ -127,8 +127,8 @@ export function MemberRoster({ settings, teams, experts, profiles, profilesLoade
               {/* A group without a lead can do nothing: how to get one must be in sight. */}
               <span
                 className={mergeClasses(
-                  'flex shrink-0 items-center gap-micro transition-opacity focus-within:opacity-100 group-hover:opacity-100',
-                  hasLead && 'opacity-0',
+                  'relative flex shrink-0 items-center gap-micro',
+                  hasLead && 'row-tools',
                 )}
               >
                 {!member.isLead && (
