@@ -82,8 +82,8 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
   /** Without a proxy the default one serves. */
   async function openTab(proxy?: string): Promise<void> {
     closeExtensions();
-    const result = await (proxy === undefined ? browser.newTab() : browser.newTab({ proxy }));
-    if (result?.tabId) addressBar.select();
+    const opening = proxy === undefined ? browser.newTab() : browser.newTab({ proxy });
+    await addressBar.expectTab(opening.then((result) => Boolean(result?.tabId)));
   }
 
   return {

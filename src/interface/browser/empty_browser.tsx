@@ -5,6 +5,7 @@ import { ChevronDownIcon } from '../design/dropdown_menu';
 import { EmptyState } from '../design/empty_state';
 import { Input } from '../design/input';
 import { useMessages } from '../texts/message_formatter';
+import { useAddressFocus } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
 import { useBrowserTexts } from './browser_texts';
 import { inappBrowser } from './in_app_browser';
@@ -13,6 +14,7 @@ import { NewTabMenu } from './tabs/new_tab_menu';
 function AddressForm({ screen }: { screen: BrowserScreen }) {
   const texts = useBrowserTexts();
   const { text } = useStore(screen.addressBar.state);
+  const field = useAddressFocus(screen.addressBar);
   return (
     <form
       data-testid="browser-empty-address-form"
@@ -23,6 +25,7 @@ function AddressForm({ screen }: { screen: BrowserScreen }) {
       }}
     >
       <Input
+        ref={field}
         autoFocus
         testid="browser-empty-address-input"
         className="font-mono"

@@ -64,7 +64,7 @@ it('follows the active tab, but not while the user writes', () => {
 
   // What was written belonged to the other tab.
   bar.type('half');
-  bar.finishSelection();
+  bar.giveFocus(null);
   show('two', 'http://b');
   expect(bar.state.get()).toEqual({ text: 'http://b', isSelectionDue: true });
 });
@@ -96,4 +96,19 @@ it('says of an address of another kind that it opens no page, and leaves it to b
     loads: ['https://b.c'],
     text: 'https://b.c',
   });
+});
+
+it('keeps what is typed while a new tab opens for that tab', async () => {
+  const { bar, show, text, loads } = setUp('http://a');
+  const opening = bar.expectTab(Promise.resolve(true));
+  expect(text()).toBe('');
+  bar.type('exa');
+  show('two', '');
+  expect(bar.state.get()).toEqual({ text: 'exa', isSelectionDue: true });
+  await opening;
+  void bar.submit();
+  await new Promise(setImmediate);
+  expect([text(), loads.map((load) => load.text)]).toEqual(['exa', ['exa']]);
+  await bar.expectTab(Promise.resolve(false));
+  expect(text()).toBe('');
 });

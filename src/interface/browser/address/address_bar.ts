@@ -22,6 +22,10 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
   const change = changerOf(state);
   let shownTab = findActiveTab(browser.state.get());
   let isEditing = false;
+  /** A tab is on its way, and what is typed until it shows is for it. */
+  let isTabExpected = false;
+  let opening: Promise<unknown> | null = null;
+  let isTypedAhead = false;
   /** The address that the user is leaving: until the tab shows another one, what was entered stays. */
   let leftUrl: string | null = null;
 
@@ -35,6 +39,13 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
     if (!isOtherTab && tab?.url === leftUrl) return;
     leftUrl = null;
     if (!isOtherTab && isEditing) return;
+    if (isTabExpected && isOtherTab) {
+      isTabExpected = false;
+      isTypedAhead = state.get().text !== '';
+      if (!isTypedAhead) showAddress();
+      change({ isSelectionDue: true });
+      return;
+    }
     showAddress();
     if (isEditing) change({ isSelectionDue: true });
   }
@@ -65,10 +76,30 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
     isRefused: () => isForeign(state.get().text.trim()),
 
     select: () => change({ isSelectionDue: true }),
-    finishSelection: () => change({ isSelectionDue: false }),
+
+    /** Gives the field the focus that is due, and selects its text unless the user goes on writing it. */
+    giveFocus(field: HTMLInputElement | null): void {
+      field?.focus();
+      if (!isTypedAhead) field?.select();
+      isTypedAhead = false;
+      change({ isSelectionDue: false });
+    },
+
+    /** Takes what is typed from now on for the tab that is being opened; that answers whether there is one. */
+    async expectTab(newTab: Promise<boolean>): Promise<void> {
+      isTabExpected = true;
+      change({ text: '', isSelectionDue: true });
+      opening = newTab;
+      const isOpen = await newTab;
+      if (opening === newTab) opening = null;
+      if (isOpen) return;
+      isTabExpected = false;
+      showAddress();
+    },
 
     async submit(): Promise<void> {
       const text = state.get().text.trim();
+      if (opening) await opening;
       if (isForeign(text)) {
         reportForeign(text);
         return;

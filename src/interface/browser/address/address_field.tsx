@@ -10,18 +10,22 @@ interface AddressFieldProps {
   onLeave(): void;
 }
 
+/** For the field that stands for the address now. */
+export function useAddressFocus(addressBar: BrowserScreen['addressBar']) {
+  const { isSelectionDue } = useStore(addressBar.state);
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (isSelectionDue) addressBar.giveFocus(field.current);
+  }, [isSelectionDue, addressBar]);
+  return field;
+}
+
 /** The address of the active tab; Enter leads elsewhere, Escape back. */
 export function BrowserAddressArea({ screen, onLeave }: AddressFieldProps) {
   const texts = useBrowserTexts();
   const { addressBar } = screen;
-  const { text, isSelectionDue } = useStore(addressBar.state);
-  const field = useRef<HTMLInputElement>(null);
-  useLayoutEffect(() => {
-    if (!isSelectionDue) return;
-    field.current?.focus();
-    field.current?.select();
-    addressBar.finishSelection();
-  }, [isSelectionDue, addressBar]);
+  const { text } = useStore(addressBar.state);
+  const field = useAddressFocus(addressBar);
 
   return (
     <form
