@@ -3,14 +3,15 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { Button } from '../design/button';
 import { DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../design/dialog';
 import { FormStack } from '../design/form_field';
+import { ErrorLine } from '../design/message_lines';
 import { useMessages } from '../texts/message_formatter';
 
 interface DialogFormProps {
   title: string;
   icon: LucideIcon;
   isComplete: boolean;
-  /** Answers whether it went well; otherwise the dialog stays with everything entered. */
-  onSave(): Promise<boolean>;
+  /** Answers why it failed, null when it went well; until then the dialog stays with everything entered. */
+  onSave(): Promise<string | null>;
   onClose(): void;
   /** The beginning of the buttons' test ids. */
   name: string;
@@ -31,14 +32,17 @@ export function DialogForm({
 }: DialogFormProps) {
   const t = useMessages();
   const [isSaving, setSaving] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
 
   async function save(event: FormEvent) {
     event.preventDefault();
     if (isSaving || !isComplete) return;
     setSaving(true);
-    const isSaved = await onSave();
+    setFailure(null);
+    const reason = await onSave();
     setSaving(false);
-    if (isSaved) onClose();
+    setFailure(reason);
+    if (reason === null) onClose();
   }
   return (
     <DialogContent testid={testid} className="overflow-hidden p-none">
@@ -53,6 +57,7 @@ export function DialogForm({
         <div className="min-h-none flex-1 overflow-y-auto px-section py-form">
           <FormStack>{children}</FormStack>
         </div>
+        {failure && <ErrorLine className="mx-section mb-card-gap">{failure}</ErrorLine>}
         <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
           <Button variant="outline" testid={`${name}-cancel-button`} disabled={isSaving} onClick={onClose}>
             {t('common.cancel')}

@@ -75,7 +75,7 @@ function TargetFields({ form, projects, isRead, sessions: known, onChange }: Tar
 interface EventSourceDialogProps extends TriggerTargets {
   /** None makes a new one. */
   source: TriggerEventSource | null;
-  onSave(submission: EventSourceSubmission): Promise<boolean>;
+  onSave(submission: EventSourceSubmission): Promise<string | null>;
   onClose(): void;
 }
 

@@ -25,7 +25,7 @@ interface ScheduledTriggerDialogProps {
   projects: readonly Project[];
   isRead: boolean;
   localTimezone: string;
-  onSave(submission: TriggerSubmission): Promise<boolean>;
+  onSave(submission: TriggerSubmission): Promise<string | null>;
   onClose(): void;
 }
 

@@ -91,6 +91,8 @@ it('changes single entries, tells how it went, and shows what came of a change w
   ]);
   await controller.deleteTrigger('c');
   await vi.waitFor(() => expect(items()).toEqual([{ id: 'a', enabled: false }]));
-  expect(await controller.saveTrigger({ isEdit: false, data: expect.anything() })).toBe(false);
-  expect(said).toEqual(['triggers.deleteSuccess', '! lost', '! triggers.saveFailed']);
+  expect(await controller.saveTrigger({ isEdit: false, data: expect.anything() })).toBe(
+    'triggers.saveFailed',
+  );
+  expect(said).toEqual(['triggers.deleteSuccess', '! lost']);
 });

@@ -115,6 +115,23 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
     return true;
   }
 
+  /** For a form, which tells itself why it wasn't saved: answers that, and null when all went well. */
+  async function save(
+    work: () => Promise<unknown>,
+    list: typeof triggers | typeof eventSources,
+    success: MessageKey,
+  ) {
+    try {
+      await work();
+    } catch (error) {
+      void list.read();
+      return formatErrorMessage(error, formatMessage('triggers.saveFailed'));
+    }
+    notify.success(formatMessage(success));
+    await list.read();
+    return null;
+  }
+
   return {
     triggers: triggers.state,
     eventSources: eventSources.state,
@@ -152,18 +169,15 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
       void assistantSessions.read();
     },
 
-    async saveTrigger(submission: TriggerSubmission): Promise<boolean> {
-      const isSaved = await act(
+    saveTrigger: (submission: TriggerSubmission): Promise<string | null> =>
+      save(
         async () =>
-          void (await (submission.isEdit
+          submission.isEdit
             ? client.updateTrigger(await applyEdit(submission, client.listTriggers))
-            : client.createTrigger(submission.data))),
+            : client.createTrigger(submission.data),
+        triggers,
         'triggers.saveSuccess',
-        'triggers.saveFailed',
-      );
-      if (isSaved) await triggers.read();
-      return isSaved;
-    },
+      ),
 
     toggleTrigger: ({ id, enabled }: ScheduledTrigger) =>
       act(
@@ -196,18 +210,15 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
         'triggers.deleteFailed',
       ),
 
-    async saveEventSource(submission: EventSourceSubmission): Promise<boolean> {
-      const isSaved = await act(
+    saveEventSource: (submission: EventSourceSubmission): Promise<string | null> =>
+      save(
         async () =>
-          void (await (submission.isEdit
+          submission.isEdit
             ? client.updateEventSource(await applyEdit(submission, client.listEventSources))
-            : client.createEventSource(submission.data))),
+            : client.createEventSource(submission.data),
+        eventSources,
         'triggers.eventSourceSaved',
-        'triggers.saveFailed',
-      );
-      if (isSaved) await eventSources.read();
-      return isSaved;
-    },
+      ),
 
     toggleEventSource({ id, enabled: wasEnabled }: TriggerEventSource): Promise<boolean> {
       const enabled = !wasEnabled;

@@ -99,12 +99,12 @@ export function TriggersPage() {
 
   const closeDialog = () => setDialog(null);
   const holdDialog =
-    <Form,>(save: (form: Form) => Promise<boolean>) =>
+    <Form,>(save: (form: Form) => Promise<string | null>) =>
     async (form: Form) => {
       setSaving(true);
-      const isSaved = await save(form);
+      const failure = await save(form);
       setSaving(false);
-      return isSaved;
+      return failure;
     };
   const askForTrigger = () => {
     setDialog({ kind: 'trigger', record: null });
