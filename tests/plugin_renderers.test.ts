@@ -277,6 +277,29 @@ it('runs no page that reaches the network beside one that knows files', async ()
   await eventually('a window without frames', () => page.frames().length === 1);
 });
 
+it('goes on after a press in a PDF, whose viewer no message may reach', async () => {
+  const { page } = application;
+  const project = await page.evaluate(async () => (await window.reraviziVesktop.listProjects())[0]);
+  const text = `%PDF-1.4
+    1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+    2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj
+    3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]>>endobj
+    trailer<</Root 1 0 R>>`;
+  writeFileSync(join(project?.rootPath ?? '', 'page.pdf'), text);
+  await page.evaluate(
+    (detail) => window.dispatchEvent(new CustomEvent('tessarin:open-sidepanel-preview', { detail })),
+    { path: 'page.pdf', projectId: project?.id },
+  );
+  await page.waitForSelector(byId('resource-document'));
+  await eventually('the viewer', () => page.frames().length > 3);
+  // It takes a moment to hear presses, and the window one to end.
+  for (let press = 0; press < 4; press += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await page.click(byId('resource-document'));
+  }
+  expect(await page.$(byId('resource-document'))).not.toBeNull();
+});
+
 it('runs no script in its window but its own', async () => {
   const { page } = application;
   const refused = await page.evaluate(async () => {
