@@ -8,8 +8,9 @@ import type { WindowBinding } from '../window/window_binding';
 const LOOK_PAUSE_MS = 500;
 /** A page whose scripts never come to an end hasn't loaded by then. */
 const LONGEST_LOAD_MS = 30_000;
-/** Most windows have drawn by then. */
+/** Most windows have drawn by then, and most daemons have answered. */
 const LATE_MS = 15_000;
+const NEVER = { renderer: Number.POSITIVE_INFINITY, daemon: Number.POSITIVE_INFINITY };
 
 /** What a window shows. A part of the interface that can't be fetched leaves a failure in its place. */
 const LOOK = `{
@@ -59,8 +60,8 @@ export class UpdateWatch {
   /** Those that have loaded the interface on trial. */
   private readonly windows = new Set<WindowPort>();
   private goBacks = 0;
-  /** From then on it speaks against the update when the application ends before a window has drawn. */
-  private lateAt = Number.POSITIVE_INFINITY;
+  /** From then on it speaks against the update when the application ends before the part has worked. */
+  private lateAt = { ...NEVER };
   private isOver = false;
 
   constructor(private readonly options: UpdateWatchOptions) {}
@@ -78,7 +79,7 @@ export class UpdateWatch {
   /** When the application begins to end. Whoever logs off while a window still loads has seen nothing of the update. */
   end(): void {
     this.isOver = true;
-    if (performance.now() < this.lateAt) this.options.trial.postpone();
+    if (performance.now() < Math.min(this.lateAt.renderer, this.lateAt.daemon)) this.options.trial.postpone();
   }
 
   /** Before the address of the interface is read: files may have been lost since they were installed. */
@@ -101,10 +102,14 @@ export class UpdateWatch {
   }
 
   onDaemonStarted(): void {
-    this.options.trial.use('daemon');
+    const { trial } = this.options;
+    if (!trial.isOpen('daemon')) return;
+    trial.use('daemon');
+    this.lateAt.daemon = performance.now() + LATE_MS;
   }
 
   onDaemonAnswered(): void {
+    this.lateAt.daemon = Number.POSITIVE_INFINITY;
     this.options.trial.prove('daemon');
   }
 
@@ -124,7 +129,7 @@ export class UpdateWatch {
     const { trial, reloadWindows } = this.options;
     const { goBacks } = this;
     trial.use('renderer');
-    this.lateAt = performance.now() + LATE_MS;
+    this.lateAt.renderer = performance.now() + LATE_MS;
     await Promise.race([loading.catch(() => {}), wait(LONGEST_LOAD_MS, undefined, { ref: false })]);
     if (goBacks !== this.goBacks) {
       if (!this.isOver && !window.isDestroyed) reloadWindows([window]);
@@ -138,8 +143,8 @@ export class UpdateWatch {
     while (isOpen()) {
       const view = await this.look(window);
       if (!isOpen()) return;
-      if (view === 'nothing') this.lateAt = 0;
-      else if (view === 'interface') this.lateAt = Number.POSITIVE_INFINITY;
+      if (view === 'nothing') this.lateAt.renderer = 0;
+      else if (view === 'interface') this.lateAt.renderer = Number.POSITIVE_INFINITY;
       looks = view === last ? looks + 1 : 1;
       last = view;
       if (looks >= ENOUGH_LOOKS[view]) {
@@ -169,7 +174,7 @@ export class UpdateWatch {
     const isDaemonOutdated = trial.isUsed('daemon') && isDaemonRunning();
     const hasFailed = trial.giveUp(end);
     this.goBacks += 1;
-    this.lateAt = Number.POSITIVE_INFINITY;
+    this.lateAt = { ...NEVER };
     const reason = hasFailed ? 'did not start' : 'ended before it had started';
     console.error(`[app_update_service] Version ${version} ${reason}. The one before it is back.`);
     onGone(version, hasFailed);
