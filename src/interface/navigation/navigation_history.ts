@@ -16,6 +16,8 @@ interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
     readonly canGoForward: boolean;
     readonly currentEntry: { readonly key: string } | null;
     traverseTo(key: string): { readonly finished?: Promise<unknown> };
+    back(): { readonly finished?: Promise<unknown> };
+    forward(): { readonly finished?: Promise<unknown> };
   };
 }
 
@@ -37,6 +39,13 @@ export function createNavigationHistory(page?: HistoryPage) {
     const { canGoBack, canGoForward } = state.get();
     if (next.canGoBack !== canGoBack || next.canGoForward !== canGoForward) state.set(next);
     for (const listener of [...listeners]) listener();
+  }
+
+  /** By the window's own steps: pages in frames may have made some since, which lead nowhere once they are closed. */
+  function step(way: 'back' | 'forward'): void {
+    if (page?.navigation)
+      page.navigation[way]().finished?.catch(() => {}); // There is none, or another came in between.
+    else page?.history[way]();
   }
 
   for (const name of ['hashchange', 'popstate']) page?.addEventListener(name, handleChange);
@@ -71,8 +80,8 @@ export function createNavigationHistory(page?: HistoryPage) {
 
     canGoBack: () => state.get().canGoBack,
     canGoForward: () => state.get().canGoForward,
-    goBack: () => page?.history.back(),
-    goForward: () => page?.history.forward(),
+    goBack: () => step('back'),
+    goForward: () => step('forward'),
   };
 }
 

@@ -91,6 +91,7 @@ afterEach(() => {
   removeBridge();
   document.documentElement.classList.remove('dark');
   document.body.replaceChildren();
+  localStorage.clear();
 });
 
 const show = (path: string) =>

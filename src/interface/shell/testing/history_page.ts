@@ -20,6 +20,14 @@ class TestNavigation extends EventTarget {
     return { finished: Promise.resolve() };
   }
 
+  back(): { finished: Promise<void> } {
+    return this.traverseTo(String(Math.max(0, this.index - 1)));
+  }
+
+  forward(): { finished: Promise<void> } {
+    return this.traverseTo(String(Math.min(this.entries.length - 1, this.index + 1)));
+  }
+
   get canGoBack(): boolean {
     return this.index > 0;
   }
