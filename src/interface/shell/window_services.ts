@@ -9,6 +9,7 @@ import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
 import { router } from '../navigation/router';
 import { isChildWindowRoute } from '../navigation/routes';
 import { getShellTexts } from '../navigation/shell_texts';
+import { installAnswerCopies } from '../rich_content/copying/answer_copies';
 import type { SidePanels } from '../rich_content/side_panels';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
@@ -128,6 +129,7 @@ export function startWindowServices(
     currentRouteId.listen(panels.closeTask),
     panels.showsBrowser.listen(hideBrowserViews),
     answerLeavingQuestions({ unsaved: unsavedWork, page: window, onLeavingQuestion, answerLeavingQuestion }),
+    installAnswerCopies(),
     installWindowGestures({
       toggleMaximized: maximizeWindow,
       refuseFiles: () => notify.info(getShellTexts().filesNotTaken),

@@ -21,7 +21,7 @@ interface MessageMenuProps {
   children(openMenu: ((event: MouseEvent) => void) | undefined): ReactNode;
 }
 
-/** Copies a message by a secondary click on its words. */
+/** Copies a message by a secondary click on its words, or by a button that shows to those who come to it by keyboard. */
 export function MessageContextMenu({ readText, children }: MessageMenuProps) {
   const translate = useMessages();
   const [place, setPlace] = useState<Place | null>(null);
@@ -32,9 +32,20 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
     setPlace({ x: event.clientX, y: event.clientY });
   };
   const close = () => setPlace(null);
+  const copyLabel = translate(copied ? 'chat.copied' : 'chat.copyMessage');
   return (
     <>
       {children(readText ? openMenu : undefined)}
+      {readText && (
+        <button
+          type="button"
+          className="message-copy"
+          data-testid="copy-message"
+          onClick={() => copy('message', readText())}
+        >
+          {copyLabel}
+        </button>
+      )}
       {place &&
         readText &&
         createPortal(
@@ -49,7 +60,7 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
               }}
             >
               {copied ? <Check aria-hidden /> : <Copy aria-hidden />}
-              {translate(copied ? 'chat.copied' : 'chat.copyMessage')}
+              {copyLabel}
             </button>
           </FloatingMenu>,
           document.body,

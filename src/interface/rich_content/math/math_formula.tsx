@@ -43,6 +43,8 @@ export function MathFormula({ text, isDisplay }: MathFormulaProps) {
       className="math-formula"
       dir="ltr"
       data-display={isDisplay || undefined}
+      // For copies.
+      data-formula-source={text}
     >
       {hasFailed ? <code>{text}</code> : <span ref={place} />}
     </span>

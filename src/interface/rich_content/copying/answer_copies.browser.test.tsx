@@ -1,0 +1,86 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Markdown } from '../markdown/markdown';
+import { installAnswerCopies } from './answer_copies';
+
+const ANSWER = `## Result
+
+See [the report](https://a.test/) and $x^2$:
+
+3. \`one\` & **two**
+4. three
+
+| a | b |
+|---|---|
+| 1 | 2 |
+
+\`\`\`ts
+const a = 1;
+  done();
+\`\`\`
+
+\`\`\`svg
+<svg viewBox="0 0 1 1"><rect width="1" height="1" /></svg>
+\`\`\``;
+
+let root: Root;
+let uninstall = () => {};
+beforeEach(async () => {
+  uninstall = installAnswerCopies();
+  const place = document.createElement('div');
+  document.body.append(place);
+  root = createRoot(place);
+  root.render(<Markdown text={ANSWER} />);
+  await vi.waitFor(() => expect(document.querySelector('.katex')).toBeTruthy());
+  await document.querySelector('img')?.decode();
+});
+afterEach(() => {
+  uninstall();
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+/** Copies from a text of the page to another one, as the user does with the pointer. */
+function copy(first: string, last: string): { html: string; text: string } {
+  const texts: Text[] = [];
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  const start = texts.find(({ data }) => data.includes(first)) as Text;
+  const end = texts.findLast(({ data }) => data.includes(last)) as Text;
+  getSelection()?.setBaseAndExtent(
+    start,
+    start.data.indexOf(first),
+    end,
+    end.data.indexOf(last) + last.length,
+  );
+  const clipboardData = new DataTransfer();
+  const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+  start.parentElement?.dispatchEvent(event);
+  return { html: clipboardData.getData('text/html'), text: clipboardData.getData('text/plain') };
+}
+
+it('copies what was written, without styles and controls', () => {
+  expect(copy('Result', 'done();')).toEqual({
+    html: [
+      '<h2>Result</h2><p>See <a href="https://a.test/">the report</a> and $x^2$:</p>',
+      '<ol start="3"><li><code>one</code> &amp; <strong>two</strong></li><li>three</li></ol>',
+      '<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1</td><td>2</td></tr></tbody></table>',
+      '<pre>const a = 1;\n  done();</pre>',
+    ].join(''),
+    text: 'Result\n\nSee the report and $x^2$:\n\n3. one & two\n4. three\n\na\tb\n1\t2\n\nconst a = 1;\n  done();',
+  });
+  const everything = document.querySelector('.markdown') as Element;
+  getSelection()?.selectAllChildren(everything);
+  const clipboardData = new DataTransfer();
+  everything.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
+  expect(clipboardData.getData('text/html')).toContain('<img src="data:image/png;base64,');
+});
+
+it.each([
+  ['a word of a heading', 'Res', 'Res', 'Res', 'Res'],
+  ['a word with its mark', 'tw', 'tw', '<strong>tw</strong>', 'tw'],
+  ['an entry of a list', 'three', 'three', 'three', 'three'],
+  ['lines of code', 'const', 'done', '<pre>const a = 1;\n  done</pre>', 'const a = 1;\n  done'],
+])('copies %s', (_, first, last, html, text) => {
+  expect(copy(first, last)).toEqual({ html, text });
+});

@@ -1,0 +1,26 @@
+import { copyContent } from './copied_content';
+import { readAsText } from './copied_text';
+
+/** Where answers stand, and documents that are written like them. */
+const CONTENT = '.markdown, .message-list';
+const FIELD = 'input, textarea, [contenteditable]';
+
+/** Gives other programs what was written, where the browser would copy how the page shows it. */
+function copySelection(event: ClipboardEvent): void {
+  const { clipboardData, target } = event;
+  const selection = getSelection();
+  if (event.defaultPrevented || !clipboardData || !selection || selection.isCollapsed) return;
+  if (target instanceof Element && target.closest(FIELD)) return;
+  const range = selection.getRangeAt(0);
+  const { commonAncestorContainer: place } = range;
+  if (!(place instanceof Element ? place : place.parentElement)?.closest(CONTENT)) return;
+  const content = copyContent(range);
+  clipboardData.setData('text/html', content.innerHTML);
+  clipboardData.setData('text/plain', readAsText(content));
+  event.preventDefault();
+}
+
+export function installAnswerCopies(): () => void {
+  document.addEventListener('copy', copySelection);
+  return () => document.removeEventListener('copy', copySelection);
+}

@@ -1,0 +1,152 @@
+import { portableSource } from './copied_pictures';
+
+/** What stands for itself in any program. */
+const KEPT_TAGS = new Set(
+  `b blockquote br code del dd dl dt em h1 h2 h3 h4 h5 h6 hr i ins kbd li mark ol p pre q s small strong sub sup table
+  tbody td tfoot th thead tr u ul var`.split(/\s+/),
+);
+const BLOCK_TAGS = new Set('blockquote div dl h1 h2 h3 h4 h5 h6 hr ol p pre table ul'.split(' '));
+const EMPTY_TAGS = new Set(['br', 'hr', 'td', 'th']);
+const KEPT_ATTRIBUTES: Record<string, readonly string[]> = {
+  li: ['value'],
+  ol: ['start'],
+  td: ['align', 'colspan', 'rowspan'],
+  th: ['align', 'colspan', 'rowspan'],
+};
+/** Controls, and what only those see or hear who use the page. */
+const LEFT_OUT =
+  '.code-card-header, button + .resource-bar, .sr-only, [aria-hidden="true"], [hidden], details:not([open]) > :not(summary), audio, canvas, datalist, iframe, object, script, select, style, svg, template, textarea, video';
+const BUTTON = 'button, [role="button"]';
+/** The words and pictures of an answer that are pressed to see more. */
+const BUTTON_CONTENT = '.markdown-chip-label, img, .resource-file b';
+/** Selected as a whole, or their marks would be gone. */
+const MARKS = 'a, b, code, del, em, i, pre, strong, sub, sup';
+const LISTS = 'ol, ul, table, thead, tbody, tr';
+
+const isBlockElement = (node: Node) => node instanceof Element && BLOCK_TAGS.has(node.localName);
+
+const elementOf = (node: Node): Element | null => (node instanceof Element ? node : node.parentElement);
+
+/** A formula is letters over letters: part of it means nothing. */
+function includeFormulas(selected: Range): Range {
+  const range = selected.cloneRange();
+  const first = elementOf(range.startContainer)?.closest('[data-formula-source]');
+  const last = elementOf(range.endContainer)?.closest('[data-formula-source]');
+  if (first) range.setStartBefore(first);
+  if (last) range.setEndAfter(last);
+  return range;
+}
+
+/** The element of which the selection is to be copied: its marks belong to the words, and single entries to their list. */
+function findRoot(element: Element): Element {
+  const parent = element.parentElement;
+  const isPart = parent?.matches(MARKS) || (element.matches(LISTS) && parent?.matches(LISTS));
+  return parent && isPart ? findRoot(parent) : element;
+}
+
+/**
+ * The selected part of the page as other programs take it: the words and what they are, without the page's styles and
+ * controls. It lies in a document of its own, where nothing is loaded.
+ */
+export function copyContent(selected: Range): HTMLElement {
+  const target = document.implementation.createHTMLDocument('');
+  const range = includeFormulas(selected);
+
+  function copyText(node: Text): Node[] {
+    const start = node === range.startContainer ? range.startOffset : 0;
+    const end = node === range.endContainer ? range.endOffset : node.length;
+    const text = node.data.slice(start, end);
+    const parent = node.parentElement;
+    if (!parent || text === '') return [];
+    if (parent.closest('pre')) return [target.createTextNode(text)];
+    const keepsLines = /pre|break/.test(getComputedStyle(parent).whiteSpace);
+    if (!keepsLines) return [target.createTextNode(text.replace(/\s+/g, ' '))];
+    return text
+      .split('\n')
+      .flatMap((line, index) => [
+        ...(index > 0 ? [target.createElement('br')] : []),
+        target.createTextNode(line),
+      ]);
+  }
+
+  function copyPicture(image: HTMLImageElement): Node[] {
+    const source = portableSource(image);
+    if (!source) return [target.createTextNode(image.alt)];
+    const copy = target.createElement('img');
+    copy.src = source;
+    copy.alt = image.alt;
+    if (image.width > 0) copy.width = image.width;
+    return [copy];
+  }
+
+  function copyElement(element: Element): Node[] {
+    if (element.matches(LEFT_OUT)) return [];
+    if (element instanceof HTMLImageElement) return copyPicture(element);
+    if (element instanceof HTMLInputElement)
+      return element.type === 'checkbox' ? [target.createTextNode(element.checked ? '☑ ' : '☐ ')] : [];
+    if (element.matches('.web-media')) {
+      // Nobody has let the page load it, so no other program may, either.
+      const link = target.createElement('a');
+      link.href = element.getAttribute('title') ?? '';
+      link.textContent = link.href;
+      return [link];
+    }
+    if (element.matches(BUTTON)) return [...element.querySelectorAll(BUTTON_CONTENT)].flatMap(copyNode);
+    const formula = element.getAttribute('data-formula-source');
+    if (formula !== null) {
+      if (!element.hasAttribute('data-display')) return [target.createTextNode(`$${formula}$`)];
+      const line = target.createElement('div');
+      line.textContent = `$$${formula}$$`;
+      return [line];
+    }
+    const { display, userSelect } = getComputedStyle(element);
+    if (display === 'none' || userSelect === 'none') return [];
+
+    const content = [...element.childNodes].flatMap(copyNode);
+    const tag = element.localName;
+    if (content.length === 0 && !EMPTY_TAGS.has(tag)) return [];
+    if (element instanceof HTMLAnchorElement) {
+      // Others lead somewhere only here.
+      if (!/^(?:https?|mailto|tel):/.test(element.href)) return content;
+      const link = target.createElement('a');
+      link.href = element.href;
+      link.append(...content);
+      return [link];
+    }
+    // What stands in a row counts as a block, too.
+    const isBlock = tag !== 'span' && !/^(?:inline|contents)/.test(display);
+    if (!KEPT_TAGS.has(tag) && (!isBlock || content.every(isBlockElement))) return content;
+    // Office programs strike through only the other one.
+    const keptTag = tag === 'del' ? 's' : tag;
+    const copy = target.createElement(KEPT_TAGS.has(tag) ? keptTag : 'div');
+    for (const name of KEPT_ATTRIBUTES[tag] ?? []) {
+      const value = element.getAttribute(name);
+      if (value !== null) copy.setAttribute(name, value);
+    }
+    if (tag === 'pre') copy.textContent = content.map(({ textContent }) => textContent).join('');
+    else copy.append(...content);
+    if (element instanceof HTMLOListElement) copy.setAttribute('start', String(findFirstNumber(element)));
+    return [copy];
+  }
+
+  /** The selection may begin in the middle of a list. */
+  function findFirstNumber(list: HTMLOListElement): number {
+    const skipped = [...list.children].findIndex((item) => range.intersectsNode(item));
+    return list.start + Math.max(skipped, 0);
+  }
+
+  function copyNode(node: Node): Node[] {
+    if (!range.intersectsNode(node)) return [];
+    if (node instanceof Text) return copyText(node);
+    return node instanceof Element ? copyElement(node) : [];
+  }
+
+  const place = elementOf(range.commonAncestorContainer);
+  if (!place) return target.body;
+  const root = findRoot(place);
+  // A word of a heading is no heading, and a single entry no list.
+  const isWhole = range.toString().trim() === root.textContent.trim() && !root.matches('li, td, th');
+  const isKept = isWhole || root.matches(`${MARKS}, ${LISTS}`);
+  target.body.append(...(isKept ? copyElement(root) : [...root.childNodes].flatMap(copyNode)));
+  return target.body;
+}
