@@ -57,7 +57,7 @@ function EntryItem({
       <ModelLabel label={label} />
       {detail && (
         // The brackets stay where the label has no room for all of it.
-        <span className="flex min-w-none shrink-[9999] items-center font-mono text-2xs text-muted-foreground">
+        <span className="flex min-w-none shrink-[9999] items-center text-2xs text-muted-foreground">
           (<ModelLabel label={detail} />)
         </span>
       )}

@@ -58,10 +58,10 @@ test.each([
 });
 
 test.each([
-  [100_000, 10, 19],
-  [150_000, 1, null],
-])('a call of %i tokens in %i requests leaves room for %s more', (inputTokens, runtimeRequestCount, room) => {
-  const recentCalls = [callOf('s', inputTokens, { runtimeRequestCount })];
+  ['in one request', [callOf('s', 150_000)], null],
+  ['in ten requests', [callOf('s', 100_000, { runtimeRequestCount: 10 })], 19],
+  ['before a summary', [callOf('s', 10_000, { timestampUnixMs: 1e6 }), callOf('s', 900_000)], 19],
+])('tells how many more requests there is room for after a call %s', (_, recentCalls, room) => {
   expect(viewOf({ recentCalls }, 's').room).toBe(room);
 });
 

@@ -100,8 +100,10 @@ function estimateRoom(
         Math.max(0, tokensOf(inputTokens) - tokensOf(cacheReadTokens)),
       ),
     ) / sum(calls.map(requestsOf));
-  return contextWindow && contextWindow > currentInput && average > 0
-    ? Math.floor((contextWindow - currentInput) / average) || null
+  // Calls from before a summary, or to a model with another window, may have taken more than there is now.
+  const next = Math.min(average, currentInput);
+  return contextWindow && contextWindow > currentInput && next > 0
+    ? Math.floor((contextWindow - currentInput) / next) || null
     : null;
 }
 

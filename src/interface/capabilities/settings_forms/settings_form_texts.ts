@@ -63,6 +63,7 @@ const chinese = {
   nothingYet: (list: string) => `暂未添加${list}`,
   appIdMissing: (position: number) => `请先填写机器人 #${position} 的 App ID。`,
   notTaken: '插件没有收下配置。',
+  extensionGone: '此插件已在别处移除，无法保存。',
   notLoaded: '尚未读取到插件配置，无法保存。',
   saved: '配置已保存。',
 
@@ -143,6 +144,7 @@ const english: SettingsFormTexts = {
   nothingYet: (list) => `No ${list} yet`,
   appIdMissing: (position) => `Enter the App ID of bot #${position} first.`,
   notTaken: 'The extension didn’t take the settings.',
+  extensionGone: 'This extension was removed elsewhere, so nothing can be saved.',
   notLoaded: 'The settings aren’t loaded, so they can’t be saved.',
   saved: 'Settings saved.',
 
