@@ -31,7 +31,7 @@ beforeEach(async () => {
   document.body.append(place);
   root = createRoot(place);
   root.render(<Markdown text={ANSWER} />);
-  await vi.waitFor(() => expect(document.querySelector('.katex')).toBeTruthy());
+  await vi.waitFor(() => expect(document.querySelectorAll('.katex, .hljs-keyword, img')).toHaveLength(3));
   await document.querySelector('img')?.decode();
 });
 afterEach(() => {
@@ -60,14 +60,14 @@ function copy(first: string, last: string): { html: string; text: string } {
 }
 
 it('copies what was written, without styles and controls', () => {
-  expect(copy('Result', 'done();')).toEqual({
+  expect(copy('Result', 'done')).toEqual({
     html: [
       '<h2>Result</h2><p>See <a href="https://a.test/">the report</a> and $x^2$:</p>',
       '<ol start="3"><li><code>one</code> &amp; <strong>two</strong></li><li>three</li></ol>',
       '<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1</td><td>2</td></tr></tbody></table>',
-      '<pre>const a = 1;\n  done();</pre>',
+      '<pre>const a = 1;\n  done</pre>',
     ].join(''),
-    text: 'Result\n\nSee the report and $x^2$:\n\n3. one & two\n4. three\n\na\tb\n1\t2\n\nconst a = 1;\n  done();',
+    text: 'Result\n\nSee the report and $x^2$:\n\n3. one & two\n4. three\n\na\tb\n1\t2\n\nconst a = 1;\n  done',
   });
   const everything = document.querySelector('.markdown') as Element;
   getSelection()?.selectAllChildren(everything);
