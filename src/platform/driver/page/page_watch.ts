@@ -279,6 +279,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (data === focusMessage) judgeFrame(source, 50);
   });
   page.addEventListener('focus', () => {
+    const holder = findHolder();
+    if (holder && holder === given) return; // The whole window has come back to where the user had left it.
     given = null;
     pressed = null;
   });
