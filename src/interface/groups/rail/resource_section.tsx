@@ -17,6 +17,8 @@ import { mergeClasses } from '../../design/merge_classes';
 import { router } from '../../navigation/router';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { useShownStore } from '../../stores/use_shown_store';
+import { groupLiveStore } from '../../team_store/group_live_store';
+import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import { ConnectorIcon } from '../connectors/connector_icon';
 import { useWorkTexts } from '../work_texts';
@@ -73,11 +75,14 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
   const key = resourceKeyOf(resource);
   const isExpanded = expandedResources.has(key);
   const { formatMoment } = useFormats();
-  /** All runs of a job have its name. */
-  const labelOf = (session: TeamAgentSession) => {
+  const agents = useStore(groupLiveStore.agents);
+  /** All of them have the name of the job or connector: runs differ in their time, talks with a channel in who led the group. */
+  const labelOf = ({ session, member }: LinkedSession) => {
     if (sessions.length === 1) return texts.linkedSession;
     const { createdAtUnixMs } = session;
-    return kind === 'schedule' && createdAtUnixMs ? formatMoment(createdAtUnixMs) : sessionLabel(session);
+    const reader = agents[member.isLead ? PRINCIPAL : member.id]?.name;
+    const difference = kind === 'schedule' ? createdAtUnixMs && formatMoment(createdAtUnixMs) : reader;
+    return difference || sessionLabel(session);
   };
   const iconClass = mergeClasses('size-icon-xs shrink-0', enabled === false && 'opacity-half');
   return (
@@ -138,14 +143,13 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
       </RailRow>
       {isExpanded && sessions.length > 0 && (
         <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">
-          {sessions.map(({ session, member }) => (
+          {sessions.map((linked) => (
             <SessionRow
-              key={session.sessionId}
+              key={linked.session.sessionId}
+              {...linked}
               controller={controller}
-              session={session}
-              member={member}
-              label={labelOf(session)}
-              tip={session.title || sessionLabel(session)}
+              label={labelOf(linked)}
+              tip={linked.session.title || sessionLabel(linked.session)}
               shownSessionId={shownSessionId}
             />
           ))}
