@@ -255,7 +255,7 @@ it('leaves the keyboard to the page that the user writes in', async () => {
   await letter.click('textarea');
   await page.keyboard.type('Dear');
   await page.waitForSelector(byId('scripted-frame-closed'));
-  await letter.click('textarea');
+  await letter.waitForSelector('textarea:focus');
   await page.keyboard.type(' you');
   expect(await letter.$eval('textarea', ({ value }) => value)).toBe('Dear you');
   await closeTabs();

@@ -43,7 +43,13 @@ interface PageEvent {
   deltaY: number;
   data?: unknown;
   source?: FrameWindow | null;
-  composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
+  composedPath(): {
+    localName?: string;
+    href?: unknown;
+    target?: unknown;
+    isContentEditable?: boolean;
+    focus?(): void;
+  }[];
 }
 
 interface NavigateEvent {
@@ -165,6 +171,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   const pressMessage = `${setup.bindingName}-press`;
   const focusMessage = `${setup.bindingName}-focus`;
   const judgedMessage = `${setup.bindingName}-judged`;
+  const returnMessage = `${setup.bindingName}-return`;
   // Letters that come before the window has judged who gave the focus were meant for another place.
   let holdsKeys = true;
   const holdKey = (event: PageEvent) => {
@@ -179,13 +186,16 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     page.top.postMessage(pressMessage, '*');
   };
   const noteFocus = () => page.top.postMessage(focusMessage, '*');
-  const noteBlur = ({ target }: PageEvent) => {
-    if (target === page.window) holdsKeys = true;
+  let lastFocused: { focus?(): void } | undefined;
+  const noteBlur = (event: PageEvent) => {
+    if (event.target === page.window) holdsKeys = true;
+    else [lastFocused] = event.composedPath();
   };
-  const hearJudgement = (event: PageEvent) => {
-    if (event.data !== judgedMessage || event.source !== page.top) return;
+  const hearWindow = (event: PageEvent) => {
+    if (event.source !== page.top || (event.data !== judgedMessage && event.data !== returnMessage)) return;
     event.stopImmediatePropagation();
-    holdsKeys = false;
+    if (event.data === judgedMessage) holdsKeys = false;
+    else lastFocused?.focus?.();
   };
 
   // The browser would enlarge only the address that the page shows now. Were the wheel listened to at all times, every
@@ -220,7 +230,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
       page.addEventListener('pointerdown', notePress, true);
       page.addEventListener('focus', noteFocus, true);
       page.addEventListener('blur', noteBlur, true);
-      page.addEventListener('message', hearJudgement, true);
+      page.addEventListener('message', hearWindow, true);
       for (const name of ['keydown', 'keyup', 'beforeinput']) page.addEventListener(name, holdKey, true);
     }
     page.addEventListener('keydown', takeKeys);
@@ -260,7 +270,9 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     pressed = null;
     if (isLedTo) return;
     holder.dispatchEvent(new page.Event(setup.focusEventName));
-    if (!holder.isConnected && before?.isConnected) before.focus();
+    if (holder.isConnected || !before?.isConnected) return;
+    before.focus();
+    before.contentWindow?.postMessage(returnMessage, '*');
   };
   /** The frame may know of its focus before the window does. */
   const judgeFrame = (frame: FrameWindow, tries: number) => {
