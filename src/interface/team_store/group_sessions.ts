@@ -1,3 +1,4 @@
+import { failureDetails } from '../../shared/api/failure';
 import { type ChatStreamEnvelope, endsTurn, kindOfEvent } from '../../shared/api/sessions/types';
 import type { TeamMember } from '../../shared/api/team_records';
 import { getPendingApprovals, getSessionHistory } from '../data/session_operations';
@@ -83,7 +84,9 @@ export function createGroupSessions({ state, agents, enrich }: Services) {
           // What is shown stays; where nothing is, it must not look as if nothing had been said.
           const { messages, history, sessionId } = session.conversation;
           if (history.pages.get().isLoadingEarlier) toastError(error);
-          const isBlank = messages.get().length === 0;
+          // Who looks at a conversation that was deleted is led away from it.
+          const isRemoved = failureDetails(error).status === 404 && !state.ownerOf(session);
+          const isBlank = messages.get().length === 0 && !isRemoved;
           if (isBlank && session.teamId === state.team?.id)
             state.noteFailure(sessionId.get() ?? '', { zh: '对话', en: 'the conversation' }, error);
         },

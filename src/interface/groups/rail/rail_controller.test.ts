@@ -157,6 +157,20 @@ it('shows the real session of a member as soon as there is one', async () => {
   expect(shown()).toMatchObject({ session: { sessionId: 'real' } });
 });
 
+it('leads from the conversation of a run that was removed to the lead', async () => {
+  const run = makeSession('run', 'a1', { originSourceType: 'schedule', originSourceId: 's1' });
+  let sessions = [run];
+  const { rail, shown, settle, readSessions } = openRail({ listSessions: async () => sessions });
+  await settle();
+  rail.showSession(makeSession('begun', 'a1'), lead);
+  await readSessions();
+  expect(shown()).toMatchObject({ session: { sessionId: 'begun' } });
+  rail.showSession(run, lead);
+  sessions = [];
+  await readSessions();
+  expect(shown()).toEqual({ type: 'principal' });
+});
+
 it('keeps what another window has changed of a job that is paused or edited here', async () => {
   const opened = {
     name: 'Old',

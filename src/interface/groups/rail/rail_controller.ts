@@ -213,6 +213,20 @@ export function createRailController(surroundings: RailSurroundings) {
     }
   }
 
+  /** A run's conversation goes with its record, and all of a job's with the job. */
+  function leaveRemoved(
+    sessions: readonly TeamAgentSession[],
+    before: readonly TeamAgentSession[] | null,
+  ): void {
+    const conversation = getConversation();
+    if (conversation.type !== 'session' || isPlaceholder(conversation.session)) return;
+    const { sessionId } = conversation.session;
+    const isIn = (list: readonly TeamAgentSession[]) =>
+      list.some((session) => session.sessionId === sessionId);
+    // One that has just begun may not be listed yet.
+    if (!isIn(sessions) && (!before || isIn(before))) correctConversation({ type: 'principal' });
+  }
+
   /** At the beginning the rail leads to where someone has answered. */
   function openUnread(): void {
     const lead = leadOf(getTeam());
@@ -257,8 +271,11 @@ export function createRailController(surroundings: RailSurroundings) {
       isClosed = false;
       const isUndisturbed = watchNavigation();
       let isFirst = true;
+      let before: readonly TeamAgentSession[] | null = null;
       const stop = knownSessions.subscribe(({ value, error }) => {
         if (!value && !error) return;
+        if (value && (before || isUndisturbed())) leaveRemoved(value, before);
+        before = value;
         if (isFirst && isUndisturbed()) beginWithSessions();
         else arrangeSessions();
         isFirst = false;
