@@ -54,15 +54,14 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
     setDragged(null);
     setTarget(null);
   };
-  // On entering too: whoever lets go at once would otherwise drop it nowhere.
-  const offerPlace = (event: DragEvent, position: number) => {
+  // On entering too, and on the way between two places: the browser judges a drop by the pointer's last step but one.
+  const allowDrop = (event: DragEvent) => {
     if (!dragged) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
-    setTarget(position);
   };
   return (
-    <ol className="flex flex-col gap-item-gap-xs">
+    <ol className="flex flex-col gap-item-gap-xs" onDragEnter={allowDrop} onDragOver={allowDrop}>
       {members.map((member, position) => {
         const isPrimary = position === 0;
         const name = nameModel(member);
@@ -76,8 +75,7 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               putMember(event, { groupId: id, position });
               setDragged({ groupId: id, position });
             }}
-            onDragEnter={(event) => offerPlace(event, position)}
-            onDragOver={(event) => offerPlace(event, position)}
+            onDragEnter={() => setTarget(dragged && position)}
             onDrop={(event) => {
               if (!dragged) return;
               event.preventDefault();

@@ -85,16 +85,20 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
     setSourceId(null);
     setTargetId(null);
   };
-  // On entering too: whoever lets go at once would otherwise drop it nowhere.
-  const offerPlace = (event: DragEvent, schemeId: ContextSchemeId) => {
-    if (!sourceId || sourceId === schemeId) return;
+  // On entering too, and on the way between two places: the browser judges a drop by the pointer's last step but one.
+  const allowDrop = (event: DragEvent) => {
+    if (!sourceId) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'move';
-    setTargetId(schemeId);
   };
 
   return (
-    <ol data-testid="compaction-pipeline-accordion" className="flex flex-col gap-item-gap">
+    <ol
+      data-testid="compaction-pipeline-accordion"
+      className="flex flex-col gap-item-gap"
+      onDragEnter={allowDrop}
+      onDragOver={allowDrop}
+    >
       {pipeline.map((scheme, index) => {
         const { schemeId } = scheme;
         const { nameKey, badgeKey, fields } = SCHEMES[schemeId];
@@ -102,9 +106,8 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
           <Foldout
             key={schemeId}
             data-testid={`pipeline-item-${schemeId}`}
-            data-dragover={targetId === schemeId}
-            onDragEnter={(event) => offerPlace(event, schemeId)}
-            onDragOver={(event) => offerPlace(event, schemeId)}
+            data-dragover={targetId === schemeId && sourceId !== schemeId}
+            onDragEnter={() => setTargetId(sourceId && schemeId)}
             onDrop={(event) => {
               event.preventDefault();
               if (sourceId && sourceId !== schemeId) editor.moveTo(sourceId, schemeId);
