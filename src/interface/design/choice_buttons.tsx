@@ -34,7 +34,7 @@ export function ChoiceButtons<Key extends string>({
           aria-pressed={key === chosen}
           disabled={disabled}
           onClick={() => choose(key)}
-          className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-half aria-pressed:border-border-subtle aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
+          className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-half aria-pressed:border-border-subtle aria-pressed:bg-raised aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
         >
           {text}
         </button>

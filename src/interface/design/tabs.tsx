@@ -78,7 +78,7 @@ export function TabsTrigger({
          [&_svg:not([class*='size-'])]:size-icon-xs`,
         `data-[state=active]:text-foreground
          group-data-[variant=default]/tabs-list:data-[state=active]:border-border-subtle
-         group-data-[variant=default]/tabs-list:data-[state=active]:bg-card
+         group-data-[variant=default]/tabs-list:data-[state=active]:bg-raised
          group-data-[variant=default]/tabs-list:data-[state=active]:shadow-sm
          dark:group-data-[variant=default]/tabs-list:data-[state=active]:border-border/shade`,
         `group-data-[variant=line]/tabs-list:-mb-px group-data-[variant=line]/tabs-list:rounded-none

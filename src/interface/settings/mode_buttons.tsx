@@ -29,7 +29,7 @@ export function ModeButtons<Value extends string>({
             data-active={option.value === value}
             aria-pressed={option.value === value}
             onClick={() => onChange(option.value)}
-            className="h-icon-container-sm rounded-md px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
+            className="h-icon-container-sm rounded-md px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-raised aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
           >
             {option.label}
           </button>

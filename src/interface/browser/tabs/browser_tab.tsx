@@ -42,7 +42,7 @@ export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
                 void inappBrowser.activate(id);
                 if (detail > 0) onPageWanted();
               }}
-              className="flex h-control-sm items-center gap-control-tight rounded-md border border-transparent pr-icon-lg pl-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:bg-muted/half hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[active=true]:border-border-subtle data-[active=true]:bg-card data-[active=true]:font-medium data-[active=true]:text-foreground data-[active=true]:shadow-sm"
+              className="flex h-control-sm items-center gap-control-tight rounded-md border border-transparent pr-icon-lg pl-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:bg-muted/half hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[active=true]:border-border-subtle data-[active=true]:bg-raised data-[active=true]:font-medium data-[active=true]:text-foreground data-[active=true]:shadow-sm"
             >
               <Icon
                 aria-hidden

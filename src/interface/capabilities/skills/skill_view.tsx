@@ -41,7 +41,7 @@ export function SkillView({ title, resourceId, isLoading, error, content, onRelo
                 data-testid={`skill-view-${id}`}
                 aria-pressed={id === view}
                 onClick={() => setView(id)}
-                className="h-control-xs rounded-md px-card-compact text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
+                className="h-control-xs rounded-md px-card-compact text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-raised aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
               >
                 {texts[id]}
               </button>
