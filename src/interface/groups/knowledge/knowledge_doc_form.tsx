@@ -92,6 +92,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
       <Button
         variant={isHistoryOpen ? 'secondary' : 'ghost'}
         size="sm"
+        className={isHistoryOpen ? undefined : 'border border-transparent'}
         testid="knowledge-history-toggle"
         aria-pressed={isHistoryOpen}
         onClick={props.onToggleHistory}

@@ -229,6 +229,9 @@ function Catalogue({ store }: PartProps) {
   );
 }
 
+/** Where there is no room beside the form, the versions stand below it. */
+const bringIntoSight = (versions: HTMLElement | null) => versions?.scrollIntoView({ block: 'nearest' });
+
 function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'onOpenGoal'>) {
   const texts = useKnowledgeTexts();
   const state = useStore(store.state);
@@ -297,7 +300,10 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         onOpenGoal={onOpenGoal}
       />
       {edited && isHistoryOpen && (
-        <div className="@6xl:w-files-panel-flex shrink-0 border-border-subtle @max-6xl:border-t @max-6xl:pt-panel @6xl:border-l @6xl:pl-panel">
+        <div
+          ref={bringIntoSight}
+          className="@6xl:w-files-panel-flex shrink-0 border-border-subtle @max-6xl:border-t @max-6xl:pt-panel @6xl:border-l @6xl:pl-panel"
+        >
           <KnowledgeVersionHistory
             key={edited.docId}
             doc={edited}
