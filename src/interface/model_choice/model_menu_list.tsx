@@ -54,13 +54,16 @@ function EntryItem({
       )}
     >
       <ProviderBrandIcon provider={provider} modelId={modelId} />
-      <ModelLabel label={label} />
-      {detail && (
-        // The brackets stay where the label has no room for all of it.
-        <span className="flex min-w-none shrink-[9999] items-center text-2xs text-muted-foreground">
-          (<ModelLabel label={detail} />)
-        </span>
-      )}
+      {/* Beside a long label, what is behind it wraps out of sight. */}
+      <span className="flex h-lh min-w-none flex-wrap items-center gap-x-item-gap overflow-hidden">
+        <ModelLabel label={label} className="max-w-full" />
+        {detail && (
+          // The brackets stay where there isn't room for all of it.
+          <span className="flex h-lh min-w-none max-w-max flex-[1_1_14ch] items-center text-2xs text-muted-foreground">
+            (<ModelLabel label={detail} />)
+          </span>
+        )}
+      </span>
       <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
         {isGone ? <span className="text-warning-foreground-aa">{texts.unavailable}</span> : children}
         {isCurrent && <Check aria-hidden className="size-icon-xs text-primary" />}
