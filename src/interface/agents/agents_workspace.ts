@@ -249,6 +249,7 @@ function createAgentsWorkspace(spaceId: string) {
 
   function selectAgent(agentId: string): void {
     notFound.set(false);
+    isCreating.set(false);
     selection.select(agentId);
     sessionRepeats.end();
     void loadSessions(agentId);
@@ -259,6 +260,7 @@ function createAgentsWorkspace(spaceId: string) {
     if (router.currentRouteId.get() !== ROUTE) return;
     const { agentId, tab } = router.currentParams.get();
     if (tab === 'new') isCreating.set(true);
+    else if (agentId) isCreating.set(false);
     if (!profiles.isLoaded.get()) return;
     const agentIds = [...profiles.profiles.get().keys()];
     notFound.set(agentId !== undefined && !agentIds.includes(agentId));
