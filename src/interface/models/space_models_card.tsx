@@ -120,7 +120,7 @@ export function SpaceModelsCard({
         <div data-testid="model-groups-drop-panel" className="flex flex-col gap-card-gap">
           {gap === 'catalog_failed' && gapNotice}
           <UnresolvedGroups entries={state.unresolvedPrimaries} />
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,300px),1fr))] gap-card-gap">
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,320px),1fr))] gap-card-gap">
             {groups.map((group) => (
               <ModelGroupCard
                 key={group.id}
