@@ -111,6 +111,7 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   }
   return (
     <ConversationMessageFlow
+      tellsOwnFailures
       {...room}
       messages={messages}
       speakerName={name}

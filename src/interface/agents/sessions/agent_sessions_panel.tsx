@@ -210,6 +210,7 @@ function History({ chat, ...list }: HistoryProps) {
         </p>
       )}
       <ConversationMessageFlow
+        tellsOwnFailures
         {...list}
         sessionId={chat.id}
         userSenderLabel={texts.user}

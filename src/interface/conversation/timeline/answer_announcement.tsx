@@ -17,13 +17,19 @@ interface AnswerAnnouncementProps {
   messages: readonly ChatMessage[];
   sessionId?: string;
   speakerName?: string;
+  tellsOwnFailures: boolean;
 }
 
 /**
  * Tells those who hear the screen once that a turn is over, and when it waits for them; what is being written would drown
  * out all else.
  */
-export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerAnnouncementProps) {
+export function AnswerAnnouncement({
+  messages,
+  sessionId,
+  speakerName,
+  tellsOwnFailures,
+}: AnswerAnnouncementProps) {
   const inLocale = useInLocale();
   const translate = useMessages();
   const [news, setNews] = useState('');
@@ -57,14 +63,13 @@ export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerA
       setNews(''); // It was another conversation, or another language.
       return;
     }
-    // The screen itself tells why a message of this window has failed.
-    const isTold = hasFailed && answering.current.isOwn;
+    const isTold = hasFailed && tellsOwnFailures && answering.current.isOwn;
     const timer = setTimeout(() => {
       answering.current = null;
       setNews(isTold ? '' : outcome);
     }, SETTLE_MS);
     return () => clearTimeout(timer);
-  }, [isAnswering, isOwn, sessionId, outcome, hasFailed]);
+  }, [isAnswering, isOwn, sessionId, outcome, hasFailed, tellsOwnFailures]);
   useEffect(() => {
     if (!news) return;
     const timer = setTimeout(setNews, SPOKEN_AFTER_MS, '');

@@ -71,6 +71,8 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   virtualized?: boolean;
   /** Those who talk here have read what others have written, also where no message shows it. */
   holdsWebMedia?: boolean;
+  /** The screen itself tells why a message has failed that was sent here. */
+  tellsOwnFailures?: boolean;
   onAtBottomChange?(isAtBottom: boolean): void;
   /** Shown in place of a conversation without messages. */
   empty?: ReactNode;
@@ -101,6 +103,7 @@ function MessageList({
   bottomPadding = 0,
   virtualized = true,
   holdsWebMedia = false,
+  tellsOwnFailures = false,
   onAtBottomChange,
   ref,
   onApprovalDecision,
@@ -218,7 +221,12 @@ function MessageList({
           ]}
         </div>
       </KeptState>
-      <AnswerAnnouncement messages={conversation} sessionId={sessionId} speakerName={speakerName} />
+      <AnswerAnnouncement
+        messages={conversation}
+        sessionId={sessionId}
+        speakerName={speakerName}
+        tellsOwnFailures={tellsOwnFailures}
+      />
       {spacerHeight > 0 && (
         <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />
       )}
