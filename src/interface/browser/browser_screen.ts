@@ -82,8 +82,10 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
   /** Without a proxy the default one serves. */
   async function openTab(proxy?: string): Promise<void> {
     closeExtensions();
-    const opening = proxy === undefined ? browser.newTab() : browser.newTab({ proxy });
-    await addressBar.expectTab(opening.then((result) => Boolean(result?.tabId)));
+    await addressBar.expectTab(async () => {
+      const result = await (proxy === undefined ? browser.newTab() : browser.newTab({ proxy }));
+      return Boolean(result?.tabId);
+    });
   }
 
   return {

@@ -100,7 +100,7 @@ it('says of an address of another kind that it opens no page, and leaves it to b
 
 it('keeps what is typed while a new tab opens for that tab', async () => {
   const { bar, show, text, loads } = setUp('http://a');
-  const opening = bar.expectTab(Promise.resolve(true));
+  const opening = bar.expectTab(async () => true);
   expect(text()).toBe('');
   bar.type('exa');
   show('two', '');
@@ -109,6 +109,6 @@ it('keeps what is typed while a new tab opens for that tab', async () => {
   void bar.submit();
   await new Promise(setImmediate);
   expect([text(), loads.map((load) => load.text)]).toEqual(['exa', ['exa']]);
-  await bar.expectTab(Promise.resolve(false));
+  await bar.expectTab(async () => false);
   expect(text()).toBe('');
 });

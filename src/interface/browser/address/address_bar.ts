@@ -86,9 +86,10 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
     },
 
     /** Takes what is typed from now on for the tab that is being opened; that answers whether there is one. */
-    async expectTab(newTab: Promise<boolean>): Promise<void> {
+    async expectTab(openTab: () => Promise<boolean>): Promise<void> {
       isTabExpected = true;
       change({ text: '', isSelectionDue: true });
+      const newTab = openTab();
       opening = newTab;
       const isOpen = await newTab;
       if (opening === newTab) opening = null;
