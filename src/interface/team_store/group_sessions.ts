@@ -71,7 +71,11 @@ export function createGroupSessions({ state, agents, enrich }: Services) {
         projectId,
         rules: groupChatRules,
         async readPage(request) {
-          const page = await getSessionHistory({ ...request, projectId });
+          const page = await getSessionHistory({ ...request, projectId }).catch((error) => {
+            // A run's conversation may be gone when somebody looks for it; a member's present one must be there.
+            if (failureDetails(error).status === 404 && !state.ownerOf(session)) return { messages: [] };
+            throw error;
+          });
           const records = page.messages ?? [];
           if (!request.beforeCursor) session.latestRecords = records;
           return { ...page, messages: readStoredConversation(records, request.sessionId) };
@@ -84,9 +88,7 @@ export function createGroupSessions({ state, agents, enrich }: Services) {
           // What is shown stays; where nothing is, it must not look as if nothing had been said.
           const { messages, history, sessionId } = session.conversation;
           if (history.pages.get().isLoadingEarlier) toastError(error);
-          // Who looks at a conversation that was deleted is led away from it.
-          const isRemoved = failureDetails(error).status === 404 && !state.ownerOf(session);
-          const isBlank = messages.get().length === 0 && !isRemoved;
+          const isBlank = messages.get().length === 0;
           if (isBlank && session.teamId === state.team?.id)
             state.noteFailure(sessionId.get() ?? '', { zh: '对话', en: 'the conversation' }, error);
         },
