@@ -67,9 +67,9 @@ function StoreSource() {
   );
 }
 
+/** Its buttons always work: a dialog that the user has forgotten makes room for the next one. */
 function DiskSource() {
   const texts = useBrowserTexts();
-  const { extensionsBusy } = useStore(inappBrowser.state);
   return (
     <Source heading={texts.fromDisk} hint={texts.fromDiskHint}>
       <div className="flex flex-wrap gap-item-gap">
@@ -77,7 +77,6 @@ function DiskSource() {
           variant="outline"
           size="sm"
           testid="inapp-browser-import-directory"
-          disabled={extensionsBusy}
           onClick={() => run(inappBrowser.installExtensionLocal('directory'))}
         >
           {texts.importFolder}
@@ -86,7 +85,6 @@ function DiskSource() {
           variant="outline"
           size="sm"
           testid="inapp-browser-import-archive"
-          disabled={extensionsBusy}
           onClick={() => run(inappBrowser.installExtensionLocal('archive'))}
         >
           {texts.importArchive}

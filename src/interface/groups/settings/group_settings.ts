@@ -512,18 +512,22 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       probeAssetFolder();
     },
 
-    pickAssetFolder: (): Promise<boolean> =>
-      enqueue(() =>
+    async pickAssetFolder(): Promise<boolean> {
+      // No other change waits for a dialog that the user may have forgotten.
+      const choice = client.chooseProjectDirectory();
+      await choice.catch(() => {});
+      return enqueue(() =>
         write('asset-folder-pick', async () => {
           change({ assetFolderError: '' });
-          const path = await client.chooseProjectDirectory();
+          const path = await choice;
           if (!path) return false;
           change({ assetFolderDraft: path });
           if (!(await requireDirectory(path))) return false;
           if (path !== serverFolder()) return saveAssetFolder(path);
           return recordSave(getSettingsTexts().saved.sameFolder, null);
         }),
-      ),
+      );
+    },
 
     commitAssetFolder(): Promise<boolean> {
       const typed = state.get().assetFolderDraft;
