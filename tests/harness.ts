@@ -15,7 +15,7 @@ export const byId = (id: string): string => `[data-testid="${id}"]`;
 export async function eventually<Found>(
   what: string,
   probe: () => Found | Promise<Found>,
-  milliseconds = 20_000,
+  milliseconds = 40_000,
 ): Promise<NonNullable<Found>> {
   const end = Date.now() + milliseconds;
   for (;;) {

@@ -420,11 +420,12 @@ describe('a window', () => {
       event.preventDefault();
       reloads.push(options);
     });
-    await other.page.runScript('window.mark = 3');
-    const isLoaded = "performance.getEntriesByType('navigation')[0].loadEventEnd > 0";
-    await eventually(() => other.page.runScript(isLoaded)).toBe(true);
-    browser.send('Page.reload', { ignoreCache: true }).catch(() => undefined);
-    await eventually(() => reloads).toEqual([{ ignoreCache: true }]);
+    // A page that has only just begun has nothing to lose, and isn't asked.
+    await eventually(async () => {
+      await other.page.runScript('window.mark = 3');
+      if (reloads.length === 0) browser.send('Page.reload', { ignoreCache: true }).catch(() => undefined);
+      return reloads;
+    }).toEqual([{ ignoreCache: true }]);
     expect(await other.page.runScript('window.mark')).toBe(3);
     await other.page.runScript('setTimeout(() => location.reload())');
     await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
