@@ -41,7 +41,7 @@ function IdentityCard({ accountId, isMissing }: Pick<GoogleIdentityState, 'accou
           <Icon aria-hidden />
         </AvatarFallback>
       </Avatar>
-      <div className="flex min-w-none flex-1 flex-col gap-micro">
+      <div className="flex min-h-control-xl min-w-none flex-1 flex-col justify-center gap-micro">
         <span data-testid="profile-identity-nickname" className="truncate font-semibold text-base">
           {accountId ?? (nickname || DEFAULT_NICKNAME)}
         </span>
