@@ -4,7 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../design/button';
 import { KeptState } from '../design/collapsible/kept_state';
 import { EmptyState } from '../design/empty_state';
-import { LoadingLine } from '../design/loading_line';
+import { DaemonWait } from '../navigation/daemon_wait';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { agentUnreadStore } from '../stores/agent_unread_store';
@@ -189,12 +189,11 @@ function Body({ workspace, agentId }: PartProps) {
   const isLoaded = useStore(workspace.profiles.isLoaded);
   const error = useStore(workspace.profiles.error);
   const isNotFound = useStore(workspace.notFound);
-  const isConnected = useStore(workspace.isConnected);
   const tab = useStore(workspace.selection.tab);
   const running = useRunning(workspace);
   if (error) return <Problem text={error} />;
   if (isNotFound) return <Problem text={texts.agentNotFound} />;
-  if (!isLoaded) return <LoadingLine>{isConnected ? texts.loadingAgents : texts.notConnected}</LoadingLine>;
+  if (!isLoaded) return <DaemonWait>{texts.loadingAgents}</DaemonWait>;
   if (!agentId) {
     return (
       <EmptyState testid="agents-empty" icon={Bot} heading={texts.nobody} hint={texts.createHint}>

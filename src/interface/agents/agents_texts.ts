@@ -49,7 +49,6 @@ const chinese = {
   // Loading
   loadingAgents: '正在加载当前空间的智能体…',
   loadingTalk: '正在读取对话…',
-  notConnected: '守护进程未连接，连接后会显示这个空间的智能体',
   noSpace: '请先选择有效空间，再访问智能体能力引用。',
   agentNotFound: '当前空间找不到此智能体，可能已删除或已移出当前空间。',
   // Sessions
@@ -153,7 +152,6 @@ const english: AgentsTexts = {
   cancel: 'Cancel',
   loadingAgents: 'Loading the agents of this space…',
   loadingTalk: 'Loading the conversation…',
-  notConnected: 'The daemon isn’t connected. The agents of this space show as soon as it is.',
   noSpace: 'Choose a space first to see its agents.',
   agentNotFound: 'This space has no such agent. It may have been deleted or moved to another space.',
   sessionLanes: 'Kinds of conversation',

@@ -4,13 +4,13 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
-import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { notify } from '../design/notify';
 import { SearchField } from '../design/search_field';
 import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
 import { keepToastsBelow } from '../design/toasts_place';
 import { SearchModelsCard, SpaceModelsCard } from '../models/space_models_card';
+import { DaemonWait } from '../navigation/daemon_wait';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { router } from '../navigation/router';
 import type { CapabilityItem } from '../providers/capability_item';
@@ -190,7 +190,7 @@ export function SpaceMemoryPage() {
   const unread = loadError ? (
     <p className="m-auto text-muted-foreground text-sm">{texts.unknownYet}</p>
   ) : (
-    <LoadingLine>{texts.loading}</LoadingLine>
+    <DaemonWait>{texts.loading}</DaemonWait>
   );
   const nothing = !snapshot ? (
     unread

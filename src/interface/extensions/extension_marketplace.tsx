@@ -4,9 +4,9 @@ import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { chooseProjectDirectory } from '../data/project_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
-import { LoadingLine } from '../design/loading_line';
 import { toastError } from '../design/notify';
 import { useUnsavedWork } from '../design/use_unsaved_work';
+import { DaemonWait } from '../navigation/daemon_wait';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
 import { extensionActions } from './extension_actions';
 import { knownCoordinateOf } from './extension_bundle';
@@ -83,7 +83,7 @@ export function ExtensionMarketplace() {
     [bundles, searchQuery],
   );
   // What is installed already would be offered for installation.
-  if (!areListsRead) return !bundlesError && <LoadingLine>{texts.readingInstalled}</LoadingLine>;
+  if (!areListsRead) return !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>;
   return (
     <div className="flex flex-col gap-panel">
       <p className="text-muted-foreground text-xs">{texts.intro}</p>

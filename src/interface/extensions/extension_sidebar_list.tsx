@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { LoadingLine } from '../design/loading_line';
+import { useDaemonAbsence } from '../navigation/daemon_wait';
 import { describeBundle } from './extension_bundle';
 import { buildSidebarGroups, type ExtensionSidebarRow } from './extension_lists';
 import { type ExtensionTexts, useExtensionTexts } from './extension_texts';
@@ -50,6 +51,7 @@ const groupHeading = 'px-card-pad-sm pb-stack font-medium text-2xs text-muted-fo
 export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
   const texts = useExtensionTexts();
   const { bundles, installed, areListsRead, bundlesLoading, bundlesError } = useStore(extensionsStore.state);
+  const isDaemonAbsent = useDaemonAbsence();
   const { external, builtin } = useMemo(
     () => buildSidebarGroups({ bundles, installed }),
     [bundles, installed],
@@ -62,7 +64,7 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
         className="flex min-h-none flex-1 flex-col gap-micro overflow-y-auto px-card-pad-sm pb-panel"
       >
         <h3 className={groupHeading}>{texts.installedExtensions}</h3>
-        {bundlesLoading && (
+        {bundlesLoading && !isDaemonAbsent && (
           <LoadingLine className="m-0 justify-start px-card-pad-sm py-0 text-xs">
             {texts.readingInstalled}
           </LoadingLine>

@@ -3,10 +3,10 @@ import { ArrowLeft, RotateCw } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../design/button';
 import { handFocusTo } from '../design/focus_handover';
-import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { RetryLine } from '../design/message_lines';
 import { SearchField } from '../design/search_field';
+import { DaemonWait } from '../navigation/daemon_wait';
 import { activeSpaceId } from '../stores/active_space_read';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
@@ -138,7 +138,7 @@ export function ExtensionsPage() {
           {areListsRead ? (
             <ExtensionDetail {...selection} />
           ) : (
-            !bundlesError && <LoadingLine>{texts.readingInstalled}</LoadingLine>
+            !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>
           )}
         </Scroller>
       )}

@@ -1,11 +1,9 @@
-import { Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { EmptyState } from '../design/empty_state';
 import { HelpTooltip } from '../design/help_tooltip';
 import { LoadingLine } from '../design/loading_line';
 import { RetryLine } from '../design/message_lines';
+import { DaemonAbsence } from '../navigation/daemon_wait';
 import { useMessages } from '../texts/message_formatter';
-import { useTriggerTexts } from './trigger_texts';
 
 interface PanelBarProps {
   title: string;
@@ -27,19 +25,6 @@ export function PanelBar({ title, help, badge, note }: PanelBarProps) {
   );
 }
 
-/** Nobody knows yet whether the list is empty. */
-function NotConnected() {
-  const texts = useTriggerTexts();
-  return (
-    <EmptyState
-      testid="triggers-not-connected"
-      icon={Unplug}
-      heading={texts.notConnected}
-      hint={texts.notConnectedHint}
-    />
-  );
-}
-
 interface ListStateProps {
   /** What has been read. */
   items: readonly unknown[] | null;
@@ -53,5 +38,9 @@ export function ListState({ items, error, isConnected, onRetry }: ListStateProps
   const t = useMessages();
   if (error) return <RetryLine message={error} onRetry={onRetry} />;
   if (items) return null;
-  return isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />;
+  return isConnected ? (
+    <LoadingLine>{t('common.loading')}</LoadingLine>
+  ) : (
+    <DaemonAbsence testid="triggers-not-connected" />
+  );
 }

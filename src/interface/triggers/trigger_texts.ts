@@ -11,8 +11,6 @@ const chinese = {
   noGroups: '还没有项目组。请先创建一个，或选择系统助理。',
   noAssistantSessions: '系统助理暂无会话，请先和它开始一次对话。',
   targetFixed: '目标会话在创建后不可更改。',
-  notConnected: '守护进程未连接',
-  notConnectedHint: '连接后会显示这里的内容。',
 };
 
 export type TriggerTexts = typeof chinese;
@@ -26,8 +24,6 @@ const english: TriggerTexts = {
   noGroups: 'There are no project groups yet. Create one first, or choose the assistant.',
   noAssistantSessions: 'The assistant has no conversations yet. Start one first.',
   targetFixed: 'The target can’t be changed later.',
-  notConnected: 'The daemon isn’t connected',
-  notConnectedHint: 'What belongs here shows as soon as it is.',
 };
 
 export const { useTexts: useTriggerTexts } = createScreenTexts<TriggerTexts>({

@@ -6,8 +6,8 @@ import { ArmedButton } from '../../design/armed_button';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { keepFocusPlace } from '../../design/focus_place';
-import { LoadingLine } from '../../design/loading_line';
 import { Switch } from '../../design/switch';
+import { DaemonWait } from '../../navigation/daemon_wait';
 import { ProviderGroupCard } from '../../providers/provider_group_card';
 import { useProvidersTexts } from '../../providers/providers_texts';
 import { capabilityCatalog } from '../capability_catalog';
@@ -93,7 +93,7 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   useEffect(() => providerQuotas.readMissing(providers), [providers]);
 
   if (found.length === 0) {
-    if (!snapshot && loadError === null) return <LoadingLine>{texts.loading}</LoadingLine>;
+    if (!snapshot && loadError === null) return <DaemonWait>{texts.loading}</DaemonWait>;
     // Nobody knows; the page says what kept it from being read.
     if (!search && loadError !== null) return null;
     return (

@@ -12,10 +12,10 @@ import {
 } from '../../design/dropdown_menu';
 import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
-import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, RetryLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
+import { DaemonWait } from '../../navigation/daemon_wait';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { Experts } from '../member_names';
 import { NameForm } from '../name_form';
@@ -393,7 +393,7 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
       {listError && <RetryLine message={listError} onRetry={onRetry} />}
       {teams.length === 0 &&
         (loading ? (
-          <LoadingLine>{texts.reading}</LoadingLine>
+          <DaemonWait>{texts.reading}</DaemonWait>
         ) : (
           !listError && <EmptyBoard onCreate={onCreate} />
         ))}

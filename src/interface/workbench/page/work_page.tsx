@@ -4,7 +4,6 @@ import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
-import { LoadingLine } from '../../design/loading_line';
 import { RetryLine } from '../../design/message_lines';
 import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../../groups/creation/create_project_group_dialog';
@@ -14,6 +13,7 @@ import { ProjectRail } from '../../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { useWorkTexts } from '../../groups/work_texts';
+import { DaemonWait } from '../../navigation/daemon_wait';
 import { OPEN_ENTITY_EVENT } from '../../navigation/open_requests';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { WorkHeader } from './work_header';
@@ -143,7 +143,7 @@ function GroupDetail({ page }: { page: WorkPageController }) {
         </p>
       )}
       {team && <GroupContent page={page} team={team} />}
-      {!team && !isLoaded && !listError && <LoadingLine>{texts.readingGroups}</LoadingLine>}
+      {!team && !isLoaded && !listError && <DaemonWait>{texts.readingGroups}</DaemonWait>}
       {!team && isLoaded && <p className="work-note">{texts.chooseGroup}</p>}
     </>
   );
