@@ -84,6 +84,10 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
     const difference = kind === 'schedule' ? createdAtUnixMs && formatMoment(createdAtUnixMs) : reader;
     return difference || sessionLabel(session);
   };
+  const startOf = ({ session }: LinkedSession) => session.createdAtUnixMs ?? 0;
+  /** Runs go by their time, whoever led the group then. */
+  const listed =
+    kind === 'schedule' ? sessions.toSorted((left, right) => startOf(right) - startOf(left)) : sessions;
   const iconClass = mergeClasses('size-icon-xs shrink-0', enabled === false && 'opacity-half');
   return (
     <>
@@ -143,7 +147,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
       </RailRow>
       {isExpanded && sessions.length > 0 && (
         <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">
-          {sessions.map((linked) => (
+          {listed.map((linked) => (
             <SessionRow
               key={linked.session.sessionId}
               {...linked}
