@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { HOUR_MS } from '../../shared/durations';
 import { createTriggersController, type TriggersClient } from './triggers_controller';
 
 function setUp(members: Partial<TriggersClient>) {
@@ -53,6 +54,20 @@ it('reads the schedules again once a run was due', async () => {
   } finally {
     vi.useRealTimers();
   }
+});
+
+it('goes on reading the schedules until a run shows that is far off and noted late', async () => {
+  vi.useFakeTimers();
+  const dueAt = Date.now() + 3 * HOUR_MS;
+  let stored = { id: 'a', enabled: true, nextTriggerAtUnixMs: dueAt };
+  const { controller } = setUp({ listTriggers: async () => [{ ...stored }] });
+  const stop = controller.start();
+  await vi.advanceTimersByTimeAsync(3 * HOUR_MS + 10_000);
+  stored = { ...stored, nextTriggerAtUnixMs: dueAt + 24 * HOUR_MS };
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(controller.triggers.get().value).toEqual([stored]);
+  stop();
+  vi.useRealTimers();
 });
 
 it('does not switch a trigger back on that another window has paused meanwhile', async () => {

@@ -147,12 +147,16 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
     /** Reads the schedules after each run. */
     start(): () => void {
       let timer: ReturnType<typeof setTimeout> | undefined;
-      const stopFollowing = triggers.state.subscribe(({ value }) => {
+      let isStopped = false;
+      function plan(): void {
         clearTimeout(timer);
-        const wait = untilNextRun(value ?? []);
-        if (wait !== null) timer = setTimeout(triggers.read, wait);
-      });
+        const wait = isStopped ? null : untilNextRun(triggers.known.get().value ?? []);
+        // Where nothing is new yet, nobody else would tell that there was an answer.
+        if (wait !== null) timer = setTimeout(() => void triggers.read().then(plan), wait);
+      }
+      const stopFollowing = triggers.state.subscribe(plan);
       return () => {
+        isStopped = true;
         stopFollowing();
         clearTimeout(timer);
       };
