@@ -57,6 +57,18 @@ it('reads while somebody looks: at first, after each sign, and after a failure',
   expect([signs.size, asked()]).toEqual([0, 5]);
 });
 
+it('reads for another one who begins to look, unless the answer is still new', async () => {
+  const { names, give, asked } = setUp();
+  names.state.listen(() => {});
+  await give(['a']);
+  names.state.listen(() => {});
+  expect(asked()).toBe(1);
+  await vi.advanceTimersByTimeAsync(20_000);
+  names.state.listen(() => {});
+  await give(['b']);
+  expect([names.state.get().value, asked()]).toEqual([['b'], 2]);
+});
+
 it('asks once more for what was asked meanwhile, and lets no older answer undo what the window knows', async () => {
   const { names, give, sign, asked } = setUp();
   names.state.listen(() => {});

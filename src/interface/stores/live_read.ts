@@ -29,7 +29,7 @@ export const usualSigns: readonly Sign[] = [onDaemonReconnected, onPossibleChang
 /** A screen may be drawn anew, which is no reason to read anew. */
 const LEAVING_MS = 1000;
 
-/** So long an answer holds that nobody follows. */
+/** So long an answer is new to whoever begins to look. Not everything that the daemon changes gives a sign. */
 const FRESH_MS = 15_000;
 
 const isDaemonAway = () => (daemonStatus.get()?.state ?? 'connected') !== 'connected';
@@ -73,6 +73,12 @@ export function createLiveRead<Value>(
   });
   const startRun = createRuns();
   const repeats = createReadRepeats(state, readIfPossible);
+  const { listen } = state;
+  state.listen = (listener) => {
+    const remove = listen(listener);
+    if (performance.now() > freshUntil && !reads.running()) readIfPossible();
+    return remove;
+  };
   const reads = createSingleRuns(async () => {
     const isLatest = startRun();
     try {
