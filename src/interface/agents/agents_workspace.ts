@@ -79,7 +79,7 @@ function createAgentsWorkspace(spaceId: string) {
   const draftKeyOf = (id: string | null) =>
     `agent:${spaceId}:${conversations.ownerOf(id ?? '') ?? (id || '__default__')}`;
   const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
-    isTaken(selection.agentId.get(), message),
+    isTaken(conversations.ownerOf(message.sessionId) ?? selection.agentId.get(), message),
   );
   const composing = createComposing(draft, async () => {
     const agentId = selection.agentId.get();

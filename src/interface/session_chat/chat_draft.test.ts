@@ -73,6 +73,26 @@ it.each([
   vi.useRealTimers();
 });
 
+it('asks ever more seldom for a message while nobody can tell what became of it', async () => {
+  vi.useFakeTimers();
+  const storage = createMemoryPageStorage();
+  createComposerDraftStore(storage).keepSent('first', { text: 'Hello' }, 'first');
+  vi.advanceTimersByTime(1000);
+  const isTaken = vi.fn<() => Promise<boolean>>(async () => Promise.reject(new Error('away')));
+  const draft = createChatDraft(
+    createComposerDraftStore(storage),
+    (sessionId) => sessionId ?? 'new',
+    isTaken,
+  );
+  draft.show('first');
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(isTaken.mock.calls.length).toBeLessThan(30);
+  isTaken.mockResolvedValue(false);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(draft.submission().text).toBe('Hello');
+  vi.useRealTimers();
+});
+
 it('brings a refused message back before what was written since, also into a conversation left since', () => {
   const draft = createChatDraft(createStore(), (sessionId) => sessionId ?? 'new');
   for (const isLeft of [false, true]) {

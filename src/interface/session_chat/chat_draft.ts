@@ -54,6 +54,7 @@ const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts
 /** A page that is still there soon hears of its message, or gives it back itself. */
 const HEARING_MS = 4_000;
 const ASKING_PAUSE_MS = 1_000;
+const LONGEST_PAUSE_MS = 30_000;
 
 /** What a screen's composer holds, for the session that it shows; the store keeps each session's own. */
 export function createChatDraft(
@@ -101,7 +102,7 @@ export function createChatDraft(
 
   /** Messages that nobody has come back into the composer; what the daemon has is said. */
   async function settle(key: string, { name, ...message }: ReturnType<DraftStore['listUnheard']>[number]) {
-    for (;;) {
+    for (let pauseMs = ASKING_PAUSE_MS; ; ) {
       const isSaid = await isTaken(message).catch(() => null);
       const isOld = Date.now() - message.sentAtUnixMs >= HEARING_MS;
       if (isSaid || (isSaid === false && isOld)) {
@@ -109,7 +110,8 @@ export function createChatDraft(
           changeAt(key, (since) => joinDrafts(textParts(message.text), since));
         return;
       }
-      await new Promise((resolve) => setTimeout(resolve, ASKING_PAUSE_MS));
+      if (isSaid === null) pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
     }
   }
 

@@ -26,10 +26,16 @@ export async function isTaken(
   { sessionId, text, sentAtUnixMs }: UnheardMessage,
 ): Promise<boolean> {
   if (sessionId === '') return false;
-  const [page, queue] = await Promise.all([
+  const answers = await Promise.all([
     sessionPagesOf(projectId)({ sessionId, limit: NEWEST_MESSAGES }),
     queueState({ sessionId, projectId }),
-  ]);
+  ]).catch((error) => {
+    // The conversation is gone, and the message with it.
+    if (failureDetails(error).status === 404) return null;
+    throw error;
+  });
+  if (!answers) return false;
+  const [page, queue] = answers;
   const words = withoutSpaces(text);
   const earliest = sentAtUnixMs - SLACK_MS;
   const isSaid = page.messages.some(
