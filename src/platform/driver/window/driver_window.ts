@@ -21,8 +21,8 @@ interface Size {
   height: number;
 }
 
-/** What the window system puts around a window: a title bar and edges. The browser doesn't know of it. */
-const FRAME = { width: 16, height: 40 };
+/** What the window system puts around a window: edges and a title bar. The browser doesn't know of it. */
+const [EDGE, TITLE_BAR] = [8, 32];
 
 /**
  * After this time without a change the window system has done what it wanted, and nobody drags the window.
@@ -39,9 +39,12 @@ function readIcon(path: string | undefined): string {
   }
 }
 
-const withoutFrame = ({ width, height }: Size): Size => ({
-  width: width - FRAME.width,
-  height: height - FRAME.height,
+/** Where the contents of a window can lie on a screen, with the frame around them. */
+const freeAreaOf = (screen: Protocol.Emulation.ScreenInfo) => ({
+  left: screen.availLeft + EDGE,
+  top: screen.availTop + TITLE_BAR,
+  width: screen.availWidth - 2 * EDGE,
+  height: screen.availHeight - TITLE_BAR - EDGE,
 });
 
 /** One window of the browser. What it is told to do happens in order, once the window is there. */
@@ -219,15 +222,16 @@ export class DriverWindow implements WindowPort {
       await root.send('Browser.setContentsSize', { windowId, width, height });
       return;
     }
-    const area = (await this.page.runScript(
-      '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-    )) as { x: number; y: number } & Size;
-    const free = withoutFrame(area);
+    const place = position && { left: position.x, top: position.y };
+    const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+    const screen = await this.findScreen(place ?? bounds);
+    if (!screen) return;
+    const free = freeAreaOf(screen);
     const size = { width: Math.min(width, free.width), height: Math.min(height, free.height) };
-    if (position) {
-      const left = Math.min(position.x, area.x + area.width - size.width);
-      const top = Math.min(position.y, area.y + area.height - size.height);
-      await this.setBounds(root, { left: Math.max(left, area.x), top: Math.max(top, area.y) });
+    if (place) {
+      const left = Math.min(place.left, free.left + free.width - size.width);
+      const top = Math.min(place.top, free.top + free.height - size.height);
+      await this.setBounds(root, { left: Math.max(left, free.left), top: Math.max(top, free.top) });
     }
     await this.setBounds(root, size);
     // The user has more of a window that fills the screen than of one that nearly does.
@@ -330,7 +334,7 @@ export class DriverWindow implements WindowPort {
     screen: Protocol.Emulation.ScreenInfo | undefined,
   ): Promise<void> {
     const { minimumWidth, minimumHeight } = this.options;
-    const free = screen && withoutFrame({ width: screen.availWidth, height: screen.availHeight });
+    const free = screen && freeAreaOf(screen);
     this.normalSize = {
       width: Math.max(width, Math.min(minimumWidth, free?.width ?? minimumWidth)),
       height: Math.max(height, Math.min(minimumHeight, free?.height ?? minimumHeight)),
