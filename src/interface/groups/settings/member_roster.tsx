@@ -109,7 +109,7 @@ export function MemberRoster({ settings, teams, experts, profiles, profilesLoade
                         variant="secondary"
                         size="2xs"
                         title={post}
-                        className="min-w-control-xl shrink-[9999]"
+                        className="min-w-none max-w-max flex-[1_0_16ch]"
                         testid={`member-role-badge-${member.id}`}
                       >
                         <span className="truncate">{post}</span>
