@@ -109,7 +109,9 @@ export function browserArguments(settings: BrowserSettings): string[] {
     // Date fields follow the language of the interface, and frames can be forbidden to take the focus.
     '--enable-features=LangAttributeAwareFormControlUI,BlockingFocusWithoutUserActivation',
     '--disable-extensions',
-    ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
+    ...(settings.isWindowless ? HEADLESS_ARGUMENTS : []),
+    // The interface logs in nowhere. Windows would stay white until the user had answered for a keyring.
+    '--password-store=basic',
     windowArgument(settings),
     ...(firstWindowSize ? [`--window-size=${firstWindowSize.width},${firstWindowSize.height}`] : []),
     ...settings.extraArguments,
