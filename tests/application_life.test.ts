@@ -4,7 +4,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it } from 'vitest';
-import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
+import {
+  launchApplication,
+  type RunningApplication,
+  waitUntilQuiet,
+} from '../scripts/launch_application.mjs';
 import {
   byId,
   eventually,
@@ -41,6 +45,8 @@ describe('the life of the application', () => {
     await eventually('the window in front again', async () => !(await isHidden()));
     expect(host.exitCode).toBeNull();
 
+    // A page that comes forward reads anew, and would log what the end cuts off.
+    await waitUntilQuiet(page);
     expect(findDaemon(running)).toBeDefined();
     expect(await running.stop()).toBe(0);
     expect(findProcesses(profileFolder)).toEqual([]);
