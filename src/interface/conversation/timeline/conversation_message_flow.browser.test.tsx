@@ -283,6 +283,9 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
   expect(bridge.calls).toEqual([
     ['writeClipboardText', 'Read [this](https://example.com/) first.\n\nThen that.'],
   ]);
+
+  getSelection()?.selectAllChildren(document.body);
+  expect(getSelection()?.toString().trimEnd()).toMatch(/Then that\.$/);
 });
 
 it('keeps a message as the reader left it when newer ones come', async () => {
