@@ -47,7 +47,7 @@ const Problem = ({ text }: { text: string }) => (
   </p>
 );
 
-function AgentsScreen({ spaceId }: { spaceId: string }) {
+export function AgentsScreen({ spaceId }: { spaceId: string }) {
   const [workspace] = useState(() => openAgentsWorkspace(spaceId));
   useEffect(() => workspace.connect(), [workspace]);
   const selectedId = useStore(workspace.selection.agentId);
