@@ -3,8 +3,8 @@ import { Plus, SearchX, UserRoundPen } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
-import { LoadingLine } from '../../design/loading_line';
 import { describeReadFailure } from '../../design/notify';
+import { DaemonWait } from '../../navigation/daemon_wait';
 import { showExperts, spaceExperts, spaceSettingsRead } from '../../stores/space_settings_store';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
@@ -50,7 +50,7 @@ export function ExpertsEditor({ search }: { search: string }) {
       {found.length === 0 &&
         !error &&
         (!value ? (
-          <LoadingLine>{texts.readingExperts}</LoadingLine>
+          <DaemonWait>{texts.readingExperts}</DaemonWait>
         ) : (
           <EmptyState
             testid="experts-empty"
