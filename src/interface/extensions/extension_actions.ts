@@ -15,6 +15,8 @@ import {
 import { requireSuccess } from '../data/require_success';
 import { updateSpaceSettings } from '../data/space_settings_operations';
 import { formatErrorMessage } from '../design/notify';
+import { activeSpaceId } from '../stores/active_space_read';
+import { spaceCapabilities } from '../stores/space_lists';
 import { workspaceStore } from '../stores/workspace_store';
 import { coordinateOf } from './extension_bundle';
 import { getExtensionTexts } from './extension_texts';
@@ -144,7 +146,9 @@ export const extensionActions = createExtensionActions({
   updateSpaceSettings,
   getActiveSpaceId: workspaceStore.getActiveSpaceId,
   async reload() {
-    await extensionsStore.reloadExtensions();
+    // Messages and drawers show with them what they can, also of an extension that has just come.
+    const capabilities = spaceCapabilities(activeSpaceId.get());
+    await Promise.all([extensionsStore.reloadExtensions(), capabilities.read()]);
     return extensionsStore.state.get().bundlesError;
   },
 });

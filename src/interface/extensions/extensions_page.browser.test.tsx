@@ -6,6 +6,7 @@ import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { setAppLocale } from '../stores/locale_store';
+import { spaceCapabilities } from '../stores/space_lists';
 import { workspaceStore } from '../stores/workspace_store';
 import { ExtensionSidebarList } from './extension_sidebar_list';
 import { ExtensionsPage } from './extensions_page';
@@ -67,6 +68,8 @@ it('installs an extension, shows what the space has of it and removes it again',
     ['previewExtensionBundle', { source: '@a.robots@2' }],
     ['installExtensionBundle', { previewId: 'p1', spaceId: 'space_default' }],
   ]);
+  // Messages show with them what they can from now on.
+  expect(spaceCapabilities('space_default').known.get().value?.tools).toHaveLength(1);
 
   const details = page.getByTestId('view-bundle-@a.robots');
   await details.click();
