@@ -17,3 +17,21 @@ it('shows the end of a run that was started here, and then asks no more', async 
   stop();
   vi.useRealTimers();
 });
+
+it('looks for a run as soon as it is due', async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(async () => [{ id: 'r1' }]);
+  const activity = createActivityStore({ zh: '运行记录', en: 'the runs' }, load);
+  await activity.reload();
+  const dueAt = Date.now() + 60_000;
+  const stop = activity.followUnfinished(
+    () => false,
+    () => Date.now() > dueAt,
+  );
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(load).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(4_000);
+  expect(load).toHaveBeenCalledTimes(2);
+  stop();
+  vi.useRealTimers();
+});

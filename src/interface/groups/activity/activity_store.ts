@@ -79,11 +79,12 @@ export function createActivityStore<Entry extends { id: string }>(
     act,
     fail: (error: unknown) => change({ actionError: describe(error) }),
 
-    /** Reads again while something is unfinished, for nothing announces its end. The answer stops that. */
-    followUnfinished(isUnfinished: (entry: Entry) => boolean): () => void {
+    /** Reads again while something is unfinished or due, for nothing announces its end or beginning. The answer stops that. */
+    followUnfinished(isUnfinished: (entry: Entry) => boolean, isDue = () => false): () => void {
       let isReading = false;
       const timer = setInterval(async () => {
-        if (isReading || state.get().isLoading || !state.get().entries.some(isUnfinished)) return;
+        if (isReading || state.get().isLoading) return;
+        if (!isDue() && !state.get().entries.some(isUnfinished)) return;
         isReading = true;
         await read();
         isReading = false;

@@ -21,6 +21,11 @@ type RunState = keyof typeof RUN_VARIANTS;
 const isRunState = (status?: string | null): status is RunState =>
   Boolean(status && Object.hasOwn(RUN_VARIANTS, status));
 
+/** The daemon notes a run when it begins. One that it hasn't by then isn't waited for. */
+const LONGEST_DELAY_MS = 60_000;
+const isJustDue = (runAtMs?: number | null): boolean =>
+  Boolean(runAtMs && runAtMs <= Date.now() && Date.now() < runAtMs + LONGEST_DELAY_MS);
+
 interface ScheduleActivityPanelProps {
   schedule: TeamSchedule;
   onLoadRuns(): Promise<ScheduleRun[]>;
@@ -45,13 +50,19 @@ export function ScheduleActivityPanel({
   const texts = useActivityTexts();
   const { formatCount, formatMoment } = useFormats();
   const [activity] = useState(() => createActivityStore({ zh: '运行记录', en: 'the runs' }, onLoadRuns));
-  useEffect(() => {
-    void activity.reload();
-    return activity.followUnfinished(({ status }) => status === 'running');
-  }, [activity]);
+  const { nextRunAtMs, lastRunAtMs, lastRunStatus } = schedule;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: there is another run since.
+  useEffect(() => void activity.reload(), [activity, lastRunAtMs]);
+  useEffect(
+    () =>
+      activity.followUnfinished(
+        ({ status }) => status === 'running',
+        () => isJustDue(nextRunAtMs),
+      ),
+    [activity, nextRunAtMs],
+  );
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
   const isBusy = busyAction !== null;
-  const { nextRunAtMs, lastRunAtMs, lastRunStatus } = schedule;
   const lastState = isRunState(lastRunStatus) ? texts.runStates[lastRunStatus] : lastRunStatus;
   return (
     <ActivityPanel
