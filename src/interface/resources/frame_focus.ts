@@ -15,6 +15,8 @@ const MOMENT_MS = 200;
 export class FrameFocus {
   private readonly openedAtMs = performance.now();
   private hasBegun = false;
+  /** The user has gone on to something else in the window, which may be about to take the focus. */
+  private isPassedOver = false;
   /** When the focus went from the window into the frame, and nobody knows yet by whom. */
   private leftAtMs = Number.NEGATIVE_INFINITY;
   /** When a key or the window's own scripts led there. */
@@ -28,7 +30,7 @@ export class FrameFocus {
 
   /** The page asks for its first focus. */
   ask(): void {
-    if (this.mayBegin(document.activeElement)) this.frame.focus();
+    if (this.mayBegin(document.activeElement) && !this.isPassedOver) this.frame.focus();
   }
 
   /** Until the returned function is called. */
@@ -36,7 +38,11 @@ export class FrameFocus {
     const stop = new AbortController();
     const { signal } = stop;
     const options = { signal, capture: true };
+    const noteUse = () => {
+      this.isPassedOver = true;
+    };
     const noteKey = ({ key }: KeyboardEvent) => {
+      noteUse();
       if (key === 'Tab') this.givenAtMs = performance.now();
     };
     const noteFocus = ({ target }: FocusEvent) => {
@@ -46,6 +52,7 @@ export class FrameFocus {
     const noteLeaving = ({ target }: FocusEvent) => {
       if (target === window && document.activeElement === this.frame) this.leftAtMs = performance.now();
     };
+    window.addEventListener('pointerdown', noteUse, options);
     window.addEventListener('keydown', noteKey, options);
     window.addEventListener('focus', noteFocus, options);
     window.addEventListener('blur', noteLeaving, options);
