@@ -97,8 +97,11 @@ export function ProviderHeading({ provider, driver, detail, edits, onSave }: Pro
               aria-label={isOwn ? texts.providerName : texts.providerDisplayName}
               value={text}
               onValueChange={(next) => detail.edit(isOwn ? { name: next } : { displayName: next })}
-              // Only once the next field has the focus: the dialog fetches it back when its element goes before that.
-              onBlur={() => setTimeout(() => setEditing(false))}
+              // Only once the next field has the focus: the dialog fetches it back when its element goes before that. Where
+              // the whole window has lost it, the user comes back to where he was.
+              onBlur={({ target }) =>
+                setTimeout(() => document.activeElement !== target && setEditing(false))
+              }
               onKeyDown={(event) => {
                 if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
                 event.preventDefault();
