@@ -26,6 +26,13 @@ export function findOwnData(environment = process.env): (place: string) => boole
   };
 }
 
+/** Whether a folder can't be moved or deleted without taking the application's own data along. */
+export const holdsOwnData = (folder: string, environment = process.env): boolean =>
+  [environment.TESSARIN_DATA_DIR, environment.TESSARIN_PROFILE_DIR].some((own) => {
+    const place = findFolder(own);
+    return place !== null && isInside(place, folder);
+  });
+
 export const ownData = (errorCode?: string) =>
   new Refusal(
     'permission_denied',

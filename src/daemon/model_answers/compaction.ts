@@ -121,7 +121,7 @@ export async function makeRoom(
   let firstKept: StoredMessage | undefined;
   for (const message of history.messages.filter(({ seq }) => seq >= (compacted?.fromSeq ?? 0)).reverse()) {
     tokens += repeatMessage(attachments, session.sessionId, message, room)?.tokens ?? 0;
-    isFull ||= tokens > limit || (!first && counted + tokens > limit);
+    isFull ||= tokens > limit || (!first && counted + tokens - earlierSummary > limit);
     // The latest turns stay as long as they leave half of the room, with the summary.
     const most = turns < strategy.keptTurns ? limit / 2 : Math.min(target, strategy.keptTokens);
     // The latest message is the one to be answered, however long it is.

@@ -142,9 +142,11 @@ function showFiles(
   sessionId: string,
   message: StoredMessage,
   roomTokens: number,
-): ShownFile[] {
-  const show = (id: string, mostTokens = Number.POSITIVE_INFINITY) =>
-    showFile(attachments, sessionId, id, mostTokens);
+): (ShownFile & { id?: string })[] {
+  const show = (id: string, mostTokens = Number.POSITIVE_INFINITY) => ({
+    ...showFile(attachments, sessionId, id, mostTokens),
+    id,
+  });
   const mentioned = mentionedFilesOf(message);
   const ids = [
     ...filesOf(message),
@@ -165,9 +167,9 @@ function showFiles(
 }
 
 /** What a model with that much room doesn't get of a message's files, for the user. */
-export const listMissing = (...message: Parameters<typeof showFiles>): { name: string; reason: string }[] =>
-  showFiles(...message).flatMap(({ missing }) =>
-    missing ? { name: missing.name, reason: inSystemLanguage(missing.reason) } : [],
+export const listMissing = (...message: Parameters<typeof showFiles>) =>
+  showFiles(...message).flatMap(({ id, missing }) =>
+    missing ? { id, name: missing.name, reason: inSystemLanguage(missing.reason) } : [],
   );
 
 /** What the user has said, with the files that came with it. */

@@ -196,16 +196,22 @@ export class ModelAnswers {
       if (!('attachmentId' in file)) await this.showUnread(file.path, file.problem);
     }
     const { attachments } = this.daemon;
-    for (const { name, reason } of listMissing(attachments, session.sessionId, latest, this.messageRoom)) {
-      await this.showUnread(name, reason);
+    for (const { id, name, reason } of listMissing(
+      attachments,
+      session.sessionId,
+      latest,
+      this.messageRoom,
+    )) {
+      await this.showUnread(name, reason, id);
     }
   }
 
   /** A file that the model had to do without. */
-  private async showUnread(path: string, error: string): Promise<void> {
+  private async showUnread(path: string, error: string, attachmentId?: string): Promise<void> {
     await this.voice.useTool({
       name: 'file.read',
-      arguments: { path },
+      // Two attachments may have one name.
+      arguments: { path, ...(attachmentId && { attachmentId }) },
       result: null,
       error,
       durationMs: 0,
@@ -277,7 +283,11 @@ export class ModelAnswers {
   private isSilent({ calls, messages }: Extract<ModelReply, { kind: 'answered' }>): boolean {
     if (calls.length > 0 || messages.at(-1)?.role === 'tool') return false;
     return this.turn.parts.every(
-      (part) => part.type === 'reasoning' || (part.type === 'text' && part.text.trim() === ''),
+      (part) =>
+        part.type === 'reasoning' ||
+        (part.type === 'text' && part.text.trim() === '') ||
+        // Tells the user of a file, and nothing of the model's.
+        (part.type === 'tool' && !part.made),
     );
   }
 
@@ -296,7 +306,7 @@ export class ModelAnswers {
   private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
     if (this.shownPictures.has(id)) return;
     this.shownPictures.add(id);
-    if (reason !== null) return this.showUnread(name, reason);
+    if (reason !== null) return this.showUnread(name, reason, id);
     const path = name + inSystemLanguage(madeSmaller);
     const result = inSystemLanguage(sentSmaller);
     await this.voice.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });

@@ -112,9 +112,15 @@ export class ScheduleService {
   private begin(schedule: StoredSchedule): void {
     // A group that is switched off needs no record of all that it doesn't do.
     if (this.daemon.teams.find(schedule.teamId)?.enabled === false) return;
-    const unfinished = this.runsOf(schedule).find(({ status }) => status === 'running');
+    const unfinished = this.runsOf(schedule).find((run) => this.isUnderWay(run));
     if (unfinished) this.noteSkipped(unfinished);
     else this.run(schedule, 'timer');
+  }
+
+  /** The record alone doesn't tell: its end may not have been written down, as on a full disk. */
+  private isUnderWay({ status, traceSessionId }: StoredRun): boolean {
+    const session = this.daemon.sessions.find(traceSessionId ?? '');
+    return status === 'running' && session !== undefined && this.daemon.chats.isBusy(session);
   }
 
   /** One record for all times at which the job was due during a run: more of them would push out real runs. */

@@ -3,7 +3,7 @@ import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
-import { findOwnData, ownData } from '../common/own_data';
+import { findOwnData, holdsOwnData, ownData } from '../common/own_data';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isOfTools, mediaTypeOf } from '../projects/project_files';
@@ -65,14 +65,14 @@ export class TeamFiles {
   }
 
   async rename(path: string, newName: string): Promise<TeamWorkspaceEntry> {
-    const place = await this.occupiedPlace(path);
+    const place = await this.movablePlace(path);
     const next = await this.freePlace(posix.join(dirname(path), basename(newName)));
     move(place, next);
     return this.entry(next);
   }
 
   async remove(path: string): Promise<void> {
-    await rm(await this.occupiedPlace(path), { recursive: true });
+    await rm(await this.movablePlace(path), { recursive: true });
   }
 
   /** Stores all of the files or, when one of them is there already, none. */
@@ -123,6 +123,12 @@ export class TeamFiles {
   private async occupiedPlace(path: string): Promise<string> {
     const place = await this.placeOf(path);
     if (!(await exists(place))) throw notFound({ zh: '文件或文件夹', en: 'File or folder' }, path);
+    return place;
+  }
+
+  private async movablePlace(path: string): Promise<string> {
+    const place = await this.occupiedPlace(path);
+    if (holdsOwnData(place)) throw ownData();
     return place;
   }
 

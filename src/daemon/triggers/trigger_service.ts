@@ -126,7 +126,9 @@ export class TriggerService {
   /** Another one of the same would only do the work twice. */
   private isUnanswered({ prompt }: StoredTrigger, session: SessionRecord): boolean {
     const { chats, queues, sessions } = this.daemon;
-    if (queues.state(session).items.some(({ content }) => content === prompt)) return true;
+    // What a stopped turn has left doesn't go out by itself, and would hold this one back for ever.
+    const waits = queues.state(session).items.some(({ content }) => content === prompt);
+    if (waits && queues.goesOn(session)) return true;
     const latest = sessions.history(session).messages.findLast(({ role }) => role === 'user');
     return chats.isBusy(session) && latest?.content === prompt;
   }

@@ -274,6 +274,8 @@ function createAgentsWorkspace(spaceId: string) {
 
   /** Others may have come, or gone. */
   function followAgents(all: ProfileMap): void {
+    // None that are known says nothing: their places in the folders would be gone for good.
+    if (!profiles.isLoaded.get()) return;
     grouping.change((current) => pruneAgentGrouping(current, [...all.keys()]));
     if (!findAgent(selection.agentId.get())) followRoute();
   }

@@ -27,6 +27,10 @@ export async function getSpaceCapabilities(
   );
 }
 
+export function invalidateCapabilitiesCache(): void {
+  capabilities.clear();
+}
+
 /** The settings of one model category, or of all. */
 export async function getCategorySettings(input?: { category?: string }): Promise<CategorySettingsAnswer> {
   return withSingleFlightTimeout(categorySettings, `getCategorySettings:${input?.category || 'all'}`, () =>

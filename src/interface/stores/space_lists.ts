@@ -4,7 +4,7 @@ import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/ex
 import type { ProjectEvent } from '../../shared/api/project_records';
 import type { Team } from '../../shared/api/team_records';
 import { getAgent, invalidateAgentListCache, listAgents } from '../data/agent_operations';
-import { getSpaceCapabilities } from '../data/capability_operations';
+import { getSpaceCapabilities, invalidateCapabilitiesCache } from '../data/capability_operations';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { onProjectEventChanged } from '../data/project_activity_operations';
 import { listAssistantSessions } from '../data/session_operations';
@@ -81,6 +81,7 @@ export const spaceTeams = perSpace((spaceId) =>
 /** What the agents of a space can draw on. */
 export const spaceCapabilities = perSpace((spaceId) =>
   createLiveRead<CapabilitySnapshot>({ zh: '能力', en: 'the capabilities' }, async () => {
+    invalidateCapabilitiesCache();
     const { snapshot } = await getSpaceCapabilities({ spaceId });
     if (snapshot) return snapshot;
     throw new Error(

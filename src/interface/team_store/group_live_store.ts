@@ -3,6 +3,7 @@ import { onQueueUpdated } from '../data/queue_operations';
 import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
+import { providerList, textCatalog } from '../stores/text_models';
 import { activeLocale } from '../texts/active_locale';
 import { createGroupGoals } from './group_goals';
 import { createGroupProjection } from './group_projection';
@@ -44,8 +45,11 @@ export function createGroupLiveStore(storage: PageStorage) {
       if (stop) return stop;
       const removals = [
         onQueueUpdated(dropSteersRecycledToQueue),
-        // Conversations name agents and tasks, which may come after them, and events in the user's language.
-        ...[state.profiles, state.tasks, activeLocale].map((named) => named.listen(sessions.showAll)),
+        // Conversations name agents, tasks and the room of models, which may come after them, and events in the user's
+        // language.
+        ...[state.profiles, state.tasks, activeLocale, providerList.known, textCatalog.known].map((named) =>
+          named.listen(sessions.showAll),
+        ),
         onChatStreamEvent(createStreamFollower({ state, sessions, agents, goals })),
         daemonStatus.listen((status) => {
           if (status?.state !== 'connected') sessions.loseConnection();

@@ -110,7 +110,9 @@ export class UpdateWatch {
 
   onDaemonAnswered(): void {
     this.lateAt.daemon = Number.POSITIVE_INFINITY;
-    this.options.trial.prove('daemon');
+    // It may have been installed while the one before still runs, which proves nothing.
+    const { trial } = this.options;
+    if (trial.isSuspect('daemon')) trial.prove('daemon');
   }
 
   /** A daemon that had started ended by itself, or fails whatever a window asks. */

@@ -386,8 +386,10 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
   // Beside the page's scripts this reaches the field itself, whatever they have put around its value.
   element.value = clear ? text : before + text;
   announce();
-  const sample = clean(text).slice(0, 48);
-  const hasText = sample ? clean(element.value).includes(sample) : element.value !== '' || text === '';
+  // Fields for cards, phones and colours write it in their own way.
+  const bare = (words: string) => words.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+  const sample = bare(text).slice(0, 48);
+  const hasText = sample ? bare(String(element.value)).includes(sample) : element.value !== '' || text === '';
   if (hasText || tools.isPassword(element)) return 'written';
   // A date or number field takes nothing else, and would stand empty.
   element.value = before;

@@ -70,7 +70,9 @@ function probeInstalledCopy(app: InstalledApp, dataDir: string): string | undefi
 export async function removeDamagedCopy(dataDir: string): Promise<boolean> {
   const executable = resolveInstalledDaemon(dataDir);
   const { sha256 } = readDaemonMeta(dataDir) ?? {};
-  if (!sha256 || (await digestFile(executable)) === sha256) return false;
+  const digest = await digestFile(executable);
+  // One that can't be read now is not known to be damaged.
+  if (!sha256 || digest === '' || digest === sha256.toLowerCase()) return false;
   removeQuietly(executable);
   removeQuietly(resolveDaemonMetaPath(dataDir));
   return true;

@@ -4,7 +4,7 @@ import type {
   DaemonInfo,
   DaemonStatusPayload,
 } from '../../../shared/api/daemon_status';
-import { Failure, hostFailures, messageOf } from '../../../shared/api/failure';
+import { Failure, failureDetails, hostFailures, messageOf } from '../../../shared/api/failure';
 import type {
   ConnectChannelRequest,
   DaemonChannel,
@@ -244,7 +244,9 @@ export class DaemonConnection {
         return mapDaemonInfo(await channel.invoke('GetDaemonInfoAsync'));
       } catch (error) {
         const pause = LINK_PAUSES_MS[attempt];
-        if (pause === undefined || !isCurrent()) throw error;
+        // One that hangs has had its time.
+        const isHanging = failureDetails(error).code === hostFailures.notAnswering;
+        if (pause === undefined || isHanging || !isCurrent()) throw error;
         console.warn(`[daemon-connection] asking again: ${messageOf(error)}`);
         await new Promise((resolve) => setTimeout(resolve, pause));
         if (!isCurrent()) throw error;

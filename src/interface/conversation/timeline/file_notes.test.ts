@@ -2,11 +2,12 @@ import { expect, it } from 'vitest';
 import { makeChatMessage, makeMessagePart } from '../../messages/records/chat_message';
 import { moveFileNotes } from './file_notes';
 
-const file = (name: string) => makeMessagePart({ id: name, type: 'attachment', name });
+const file = (name: string) =>
+  makeMessagePart({ id: name, type: 'attachment', name, attachmentId: `att ${name}` });
 const failedRead = (path: string, errorText: string) =>
   makeMessagePart({
     ...{ id: `read ${path}`, type: 'tool-call', name: 'file.read', state: 'error', isError: true, errorText },
-    ...{ callId: path, argumentsJson: JSON.stringify({ path }) },
+    ...{ callId: path, argumentsJson: JSON.stringify({ path, attachmentId: `att ${path}` }) },
   });
 const message = (id: string, role: 'user' | 'assistant', ...parts: Parameters<typeof makeMessagePart>[0][]) =>
   makeChatMessage({ id, role, parts: parts.map(makeMessagePart), createdAt: '', status: 'complete' });

@@ -6,10 +6,10 @@ import { isFile, isToolCall, type Messages } from '../../messages/records/messag
 type Notes = ReadonlyMap<string, string>;
 
 /** An answer begins with what could not be read for it. */
-function readNote(part: MessagePart): [name: string, note: string] | null {
+function readNote(part: MessagePart): [attachmentId: string, note: string] | null {
   if (!isToolCall(part) || part.name !== 'file.read' || !part.isError) return null;
   const note = part.errorText || part.resultText || '';
-  return [textOf(parseRecord(part.argumentsJson ?? '') ?? {}, 'path'), note];
+  return [textOf(parseRecord(part.argumentsJson ?? '') ?? {}, 'attachmentId'), note];
 }
 
 const noted = new WeakMap<ChatMessage, { key: string; message: ChatMessage }>();
@@ -20,7 +20,7 @@ function withNotes(question: ChatMessage, notes: Notes): ChatMessage {
   const known = noted.get(question);
   if (known?.key === key) return known.message;
   const parts = changeEach(question.parts, (part) => {
-    const note = isFile(part) ? notes.get(part.name ?? '') : undefined;
+    const note = isFile(part) ? notes.get(part.attachmentId ?? '') : undefined;
     return note ? { ...part, note } : part;
   });
   const message = { ...question, parts };
@@ -45,11 +45,11 @@ export function moveFileNotes(messages: Messages): Messages {
   for (const [index, question] of messages.entries()) {
     const answer = messages[index + 1];
     if (question.role !== 'user' || answer?.role !== 'assistant' || !question.parts.some(isFile)) continue;
-    const names = new Set(question.parts.flatMap((part) => (isFile(part) && part.name) || []));
+    const ids = new Set(question.parts.flatMap((part) => (isFile(part) && part.attachmentId) || []));
     const notes = new Map<string, string>();
     for (const part of answer.parts) {
-      const [name = '', note = ''] = readNote(part) ?? [];
-      if (names.has(name)) notes.set(name, note);
+      const [id = '', note = ''] = readNote(part) ?? [];
+      if (ids.has(id)) notes.set(id, note);
     }
     if (notes.size === 0) continue;
     moved ??= [...messages];

@@ -16,7 +16,7 @@ function copySelection(event: ClipboardEvent): void {
   if (!(place instanceof Element ? place : place.parentElement)?.closest(CONTENT)) return;
   const content = copyContent(range);
   clipboardData.setData('text/html', content.innerHTML);
-  clipboardData.setData('text/plain', readAsText(content));
+  clipboardData.setData('text/plain', readAsText(content).replaceAll('\u00a0', ' '));
   event.preventDefault();
 }
 

@@ -61,12 +61,11 @@ export function copyContent(selected: Range): HTMLElement {
     if (parent.closest('pre')) return [target.createTextNode(text)];
     const keepsLines = /pre|break/.test(getComputedStyle(parent).whiteSpace);
     if (!keepsLines) return [target.createTextNode(text.replace(/\s+/g, ' '))];
-    return text
-      .split('\n')
-      .flatMap((line, index) => [
-        ...(index > 0 ? [target.createElement('br')] : []),
-        target.createTextNode(line),
-      ]);
+    return text.split('\n').flatMap((line, index) => [
+      ...(index > 0 ? [target.createElement('br')] : []),
+      // Other programs, too, would else draw blanks together, and flatten code.
+      target.createTextNode(line.replace(/^ +| {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length))),
+    ]);
   }
 
   function copyPicture(image: HTMLImageElement): Node[] {

@@ -240,9 +240,12 @@ export function createWorkPageController(spaceId: string) {
         ),
         // A group may vanish without a word, as when the daemon was away.
         catalogue.teams.listen((teams, previous = []) => {
-          const { teamId } = view.get();
-          const isIn = (list: readonly Team[]) => list.some(({ id }) => id === teamId);
-          if (teamId && isIn(previous) && !isIn(teams)) removeDeletedTeam(teamId);
+          const ids = new Set(teams.map(({ id }) => id));
+          for (const { id } of previous) {
+            if (ids.has(id)) continue;
+            if (id === view.get().teamId) removeDeletedTeam(id);
+            else projectUnreadStore.forgetTeam(id);
+          }
         }),
       ];
       return () => {
