@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { TeamFiles } from './team_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-team-files-'));
@@ -19,6 +19,17 @@ test.each(['.', '/', 'notes/..', '..', 'notes/../..', 'way-out/shared', 'way-out
     expect(readdirSync(assetFolder)).toEqual(['notes', 'way-out']);
   },
 );
+
+test('no folder goes that holds the application’s own data', async () => {
+  const data = join(assetFolder, 'home/app/data');
+  mkdirSync(data, { recursive: true });
+  vi.stubEnv('TESSARIN_DATA_DIR', data);
+  for (const attempt of [files.remove('home'), files.rename('home', 'away')])
+    await expect(attempt).rejects.toThrow('application’s own data');
+  vi.unstubAllEnvs();
+  await files.remove('home');
+  expect(readdirSync(assetFolder)).toEqual(['notes', 'way-out']);
+});
 
 test('every way to write a folder’s path means that folder', async () => {
   const upload = (folder: string, name: string) =>

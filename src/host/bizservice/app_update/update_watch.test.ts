@@ -154,6 +154,16 @@ it('a disk without room keeps neither a daemon that works from serving nor the v
   expect([read(), trial.hasFailed('2.0.0')]).toEqual(['former', true]);
 });
 
+it('a daemon that runs on proves nothing of the one that is to follow', () => {
+  const { trial, watch, install } = start();
+  install();
+  watch.onDaemonAnswered();
+  trial.prove('renderer');
+  watch.onDaemonStarted();
+  watch.onDaemonLost();
+  expect([read(), trial.hasFailed('2.0.0')]).toEqual(['former', true]);
+});
+
 it('one that has worked stays, and nothing is kept of the version before', () => {
   const { trial, watch, install } = start();
   install();
