@@ -24,8 +24,8 @@ test('no folder goes that holds the application’s own data', async () => {
   const data = join(assetFolder, 'home/app/data');
   mkdirSync(data, { recursive: true });
   vi.stubEnv('TESSARIN_DATA_DIR', data);
-  for (const attempt of [files.remove('home'), files.rename('home', 'away')])
-    await expect(attempt).rejects.toThrow('application’s own data');
+  for (const attempt of [() => files.remove('home'), () => files.rename('home', 'away')])
+    await expect(attempt()).rejects.toThrow('application’s own data');
   vi.unstubAllEnvs();
   await files.remove('home');
   expect(readdirSync(assetFolder)).toEqual(['notes', 'way-out']);
