@@ -6,6 +6,7 @@ import type { SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
+import { NO_FUNCTIONS } from './no_functions';
 
 /** More would have every other message of a small model compact the conversation. */
 const BRIEFING_SHARE = 0.35;
@@ -13,11 +14,6 @@ const BRIEFING_SHARE = 0.35;
 const INSTRUCTION_SHARE = 0.2;
 /** A model that has no more room than that beside its functions can't do anything with them. */
 const MOST_FUNCTIONS = 0.5;
-
-/** The user has to learn why a lead hands out no work, and a member writes no file. */
-export const NO_FUNCTIONS = `
-
-Your model can call none of the functions that are spoken of here, so don't act as if you had: where one is needed, say that another model has to be chosen.`;
 
 /** All that goes to a model beside the conversation. */
 export interface Briefing {

@@ -1,11 +1,7 @@
 import type { ModelMessage } from 'ai';
+import type { AnsweringProtocol } from '../model_client/answering_protocol';
 import { hasOwnReason, outputLimitIn } from '../model_client/model_failure';
-import type {
-  AnsweringProtocol,
-  ModelReply,
-  ModelRequest,
-  ServiceFailure,
-} from '../model_client/model_request';
+import type { ModelReply, ModelRequest, ServiceFailure } from '../model_client/model_request';
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
 import { hasDocuments } from './document_parts';

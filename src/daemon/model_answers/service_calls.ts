@@ -3,15 +3,9 @@ import { HOUR_MS } from '../../shared/durations';
 import type { ServiceCall } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
+import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/answering_protocol';
 import { causeOf, contextLimitIn, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
-import {
-  ANSWERING_PROTOCOLS,
-  type AnsweringProtocol,
-  type HearPiece,
-  type ModelReply,
-  type ModelRequest,
-  type ServiceFailure,
-} from '../model_client/model_request';
+import type { HearPiece, ModelReply, ModelRequest, ServiceFailure } from '../model_client/model_request';
 import { repeatCalls, sentAlongWith, signAnswer } from '../model_client/repeated_calls';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
@@ -22,11 +16,11 @@ import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
 import { addressesOf } from '../providers/test_provider';
-import { NO_FUNCTIONS } from './briefing';
 import { countTokens } from './conversation';
 import { withoutDocuments } from './document_parts';
 import { KnownManners } from './known_manners';
 import { chooseReason, firstManners, listOtherManners } from './manners';
+import { NO_FUNCTIONS } from './no_functions';
 import {
   hasPictures,
   isAboutPictures,

@@ -1,12 +1,8 @@
 import type { ModelMessage, ProviderMetadata } from 'ai';
 import type { JsonRecord } from '../../shared/api/json_record';
+import type { AnsweringProtocol } from './answering_protocol';
 import type { Opening } from './thought_finder';
 import type { Tuning } from './tunings';
-
-/** The protocols that need no more than an address and a key. */
-export const ANSWERING_PROTOCOLS = ['openai-compatible', 'openai-responses', 'anthropic', 'gemini'] as const;
-
-export type AnsweringProtocol = (typeof ANSWERING_PROTOCOLS)[number];
 
 interface ServiceAddress {
   baseUrl: string;

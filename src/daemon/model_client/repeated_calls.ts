@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { JSONObject } from '@ai-sdk/provider';
 import type { AssistantModelMessage, ModelMessage, ToolCallPart, ToolModelMessage } from 'ai';
-import type { AnsweringProtocol } from './model_request';
+import type { AnsweringProtocol } from './answering_protocol';
 import { SERVICE_NAME } from './tunings';
 
 /** How a service wants the calls of a conversation repeated; the services contradict each other. */

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseJson, recordOf, textOf } from '../../shared/api/json_record';
 
 const LONGEST_REASON = 300;
 
@@ -6,7 +6,7 @@ const LONGEST_REASON = 300;
 const MEMBERS = ['error', 'message', 'detail', 'msg', 'errors'];
 
 /** What a service says of a refusal: some only say it, others wrap it in records, lists or texts of JSON. */
-export const reasonIn = (text: string): string => reasonOf(parse(text));
+export const reasonIn = (text: string): string => reasonOf(parseJson(text));
 
 /** The same of a record that is read already. */
 export const reasonOf = (value: unknown): string => findReason(value).slice(0, LONGEST_REASON);
@@ -18,14 +18,6 @@ export function plainReason(text: string): string {
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, LONGEST_REASON);
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function findReason(value: unknown): string {
@@ -41,5 +33,5 @@ function findReason(value: unknown): string {
 /** A gateway's own words only say that somebody behind it has refused. */
 function passedOnReason({ metadata }: JsonRecord): string {
   const raw = textOf(recordOf(metadata), 'raw');
-  return findReason(parse(raw)) || plainReason(raw);
+  return findReason(parseJson(raw)) || plainReason(raw);
 }

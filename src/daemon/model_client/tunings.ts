@@ -1,5 +1,5 @@
 import type { ProviderMetadata } from 'ai';
-import type { AnsweringProtocol } from './model_request';
+import type { AnsweringProtocol } from './answering_protocol';
 
 /** What the client library calls a service of the `openai-compatible` kind. */
 export const SERVICE_NAME = 'service';

@@ -2,7 +2,7 @@ import { listOf, recordOf } from '../../shared/api/json_record';
 import type { ProviderModelObject } from '../../shared/api/provider_records';
 import { canTalk } from '../../shared/talking_models';
 import { inSystemLanguage, type Wording } from '../common/language';
-import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
+import { ANSWERING_PROTOCOLS } from '../model_client/answering_protocol';
 import { readContextTokens, readOutputTokens } from '../providers/listed_sizes';
 import { shareWindow } from '../providers/model_windows';
 import type { StoredProvider } from '../providers/provider_store';

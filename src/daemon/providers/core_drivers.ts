@@ -1,7 +1,7 @@
 import type { ProviderDriverSpec, ProviderSaveInput } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
-import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/model_request';
+import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/answering_protocol';
 
 const common = {
   extensionPackage: CORE_EXTENSION_ID,

@@ -1,16 +1,8 @@
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+import { isRecord, type JsonRecord, parseJson } from '../../shared/api/json_record';
 
 /** The models that a service lists: most wrap them, some don't, and some only give names. Null when it is no list. */
 export function readModelList(text: string): JsonRecord[] | null {
-  const answer = parse(text);
+  const answer = parseJson(text);
   const record = isRecord(answer) ? answer : {};
   const list = Array.isArray(answer) ? answer : (record.data ?? record.models);
   // Where no model has been installed yet, one service says null.

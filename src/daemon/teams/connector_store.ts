@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { ConnectorEvent, TeamConnectorInput } from '../../shared/api/team_records';
+import { MINUTE_MS } from '../../shared/durations';
 import { inSystemLanguage } from '../common/language';
 import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
@@ -13,8 +14,6 @@ export type StoredConnector = TeamConnectorInput & {
   /** What a caller from outside has to know; it opens nothing else. Missing as long as it couldn't be stored. */
   webhookSecret?: string;
 };
-
-const MINUTE_MS = 60_000;
 
 const createSecret = () => randomBytes(24).toString('base64url');
 

@@ -14,7 +14,8 @@ import type { ConnectorStore } from '../teams/connector_store';
 import type { ScheduleService } from '../teams/schedule_service';
 import type { TeamSessions } from '../teams/team_sessions';
 import type { TeamStore } from '../teams/team_store';
-import { contextSources, type ToolSum, type UsageSum } from './usage_sums';
+import { contextSources } from './model_call';
+import type { ToolSum, UsageSum } from './usage_sums';
 
 export interface ContextParts {
   agents: AgentStore;

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../shared/durations';
 import { scriptedModels } from '../providers/scripted_models';
-import { type ModelCall, UsageLog } from './usage_log';
+import type { ModelCall } from './model_call';
+import { UsageLog } from './usage_log';
 import { selectCalls, summarise } from './usage_methods';
 import { sumOfCall } from './usage_sums';
 

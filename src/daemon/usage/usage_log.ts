@@ -7,7 +7,8 @@ import { followUp } from '../state/follow_up';
 import { GrowingFile } from '../state/growing_file';
 import type { OnDamaged } from '../state/json_file';
 import { newId } from '../state/new_id';
-import { type ContextSource, sumOfCall, sumUp, type UsageSum } from './usage_sums';
+import type { ModelCall, ToolUse } from './model_call';
+import { sumOfCall, sumUp, type UsageSum } from './usage_sums';
 
 export interface KeptCalls {
   /** The latest calls, one by one, and up to a batch more. An earlier version keeps so many, and knows nothing of sums. */
@@ -20,43 +21,6 @@ export interface KeptCalls {
 const KEPT_CALLS: KeptCalls = { listed: 6000, unsummed: 4000, batch: 1000 };
 
 const outcomes = { completed: 'success', failed: 'error', canceled: 'cancelled' } as const;
-
-export interface ToolUse {
-  id: string;
-  toolName: string;
-  status: string;
-  durationMs: number;
-  /** The call went on in the background. */
-  isAsync?: boolean;
-  argumentTokens?: number;
-  resultTokens?: number;
-  resultBytes?: number;
-  error?: string;
-}
-
-export interface ModelCall {
-  id: string;
-  timestampUnixMs: number;
-  sessionId: string;
-  /** The project, or the agent, that the session belongs to. */
-  agentId: string;
-  providerName: string;
-  modelId: string;
-  category: string;
-  inputTokens: number;
-  /** With the thinking. */
-  outputTokens: number;
-  thinkingTokens: number;
-  /** Parts of the input; absent when the service tells nothing of its cache. */
-  cacheReadTokens?: number;
-  cacheCreationTokens?: number;
-  durationMs: number;
-  /** Where another model has gone on after a failure, `fallback_error`. */
-  outcome: (typeof outcomes)[TurnEnd] | 'fallback_error';
-  tools: ToolUse[];
-  /** What the input was made of. */
-  context?: Record<ContextSource, number>;
-}
 
 interface UsageDocument {
   readonly calls: readonly ModelCall[];

@@ -10,6 +10,7 @@ import type { ProjectStore } from '../projects/project_store';
 import type { ProviderStore } from '../providers/provider_store';
 import { currentNameOf } from '../providers/scripted_models';
 import type { MethodTable } from '../wire/method_table';
+import type { ModelCall } from './model_call';
 import {
   type ContextParts,
   composeContext,
@@ -18,7 +19,7 @@ import {
   summariseExecutions,
   summariseMemories,
 } from './usage_context';
-import type { ModelCall, UsageLog } from './usage_log';
+import type { UsageLog } from './usage_log';
 import { groupBy, sumOfCall, sumOfTools, type ToolSum, type UsageSum } from './usage_sums';
 
 interface Parts extends ContextParts {

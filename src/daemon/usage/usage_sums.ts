@@ -1,8 +1,5 @@
 import { MINUTE_MS } from '../../shared/durations';
-import type { ModelCall, ToolUse } from './usage_log';
-
-export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
-export type ContextSource = (typeof contextSources)[number];
+import { contextSources, type ModelCall, type ToolUse } from './model_call';
 
 /** Every time zone begins its days with one of these. */
 const STRETCH_MS = 15 * MINUTE_MS;

@@ -1,13 +1,6 @@
+import { parseJson } from '../../shared/api/json_record';
 import type { PageStorage } from './page_storage';
 import type { StoredKey } from './stored_values';
-
-function parseJson(text: string | null): unknown {
-  try {
-    return text === null ? undefined : JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 /**
  * A value that all windows keep under one key. It is read anew whenever another window has written it; what couldn't be
@@ -19,14 +12,14 @@ export function createStoredValue<Value>(
   read: (stored: unknown) => Value,
 ) {
   let text = storage.read(key);
-  let value = read(parseJson(text));
+  let value = read(parseJson(text ?? ''));
 
   return {
     get(): Value {
       const latest = storage.read(key);
       if (latest !== text) {
         text = latest;
-        value = read(parseJson(latest));
+        value = read(parseJson(latest ?? ''));
       }
       return value;
     },

@@ -1,15 +1,8 @@
 import { useState } from 'react';
+import { parseJson } from '../../shared/api/json_record';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const SAVE_DELAY_MS = 500;
-
-const parse = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-};
 
 /**
  * Long texts that are typed and not saved yet, each under its own name. They are written down a moment after the typing,
@@ -36,7 +29,7 @@ export function createUnsavedTexts(storage: PageStorage) {
     /** As it was kept, or as it was last written down; whoever reads it checks it. */
     read(name: string): unknown {
       const value = unwritten.get(name);
-      return value === undefined ? parse(storage.read(`tessarin.unsaved.${name}`) ?? '') : value;
+      return value === undefined ? parseJson(storage.read(`tessarin.unsaved.${name}`) ?? '') : value;
     },
 
     /** Null once it is saved or given up. */

@@ -29,12 +29,17 @@ export function textOf(record: JsonRecord, ...names: string[]): string {
   return '';
 }
 
-/** The record in a JSON text, or nothing when the text holds no JSON or something else. */
-export function parseRecord(text: string): JsonRecord | undefined {
+/** What a JSON text holds, or nothing when it is none. */
+export function parseJson(text: string): unknown {
   try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
+    return JSON.parse(text);
   } catch {
     return undefined;
   }
+}
+
+/** The record in a JSON text, or nothing when the text holds no JSON or something else. */
+export function parseRecord(text: string): JsonRecord | undefined {
+  const value = parseJson(text);
+  return isRecord(value) ? value : undefined;
 }

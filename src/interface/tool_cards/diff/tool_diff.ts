@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseJson } from '../../../shared/api/json_record';
 import { MAX_DIFF_LINES } from '../../../shared/line_comparison';
 import {
   type ExecutionResultEnvelope,
@@ -154,7 +154,7 @@ const MAX_RECORDS = 200;
 /** Tools wrap their answers in many ways; the change may be anywhere inside. */
 function collectRecords(value: unknown, records: JsonRecord[], depth = 0): void {
   if (depth > MAX_DEPTH || records.length > MAX_RECORDS) return;
-  const source = typeof value === 'string' ? parseJson(value) : value;
+  const source = typeof value === 'string' ? parseRecordOrList(value) : value;
   if (Array.isArray(source)) {
     for (const element of source.slice(0, MAX_ELEMENTS)) collectRecords(element, records, depth + 1);
   } else if (isRecord(source)) {
@@ -165,14 +165,7 @@ function collectRecords(value: unknown, records: JsonRecord[], depth = 0): void 
   }
 }
 
-function parseJson(text: string): unknown {
-  if (!/^\s*[{[]/.test(text)) return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+const parseRecordOrList = (text: string): unknown => (/^\s*[{[]/.test(text) ? parseJson(text) : undefined);
 
 function diffStatus(
   { state, errorText }: ToolDiffOptions,
