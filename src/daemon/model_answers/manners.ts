@@ -5,7 +5,7 @@ import type { ModelReply, ModelRequest, ServiceFailure } from '../model_client/m
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
 import { hasDocuments } from './document_parts';
-import { guessMostBytes, guessRefused, hasPictures, isAboutPictures } from './pictures';
+import { guessMostBytes, hasPictures, isAboutPictures, listOmissions } from './pictures';
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
@@ -130,7 +130,7 @@ export function listOtherManners(
   if (isAboutPictures(status, detail) && hasPictures(messages)) {
     const mostPictureBytes = guessMostBytes(messages, reply, manners);
     if (mostPictureBytes !== null) others.push({ ...manners, mostPictureBytes });
-    const guesses = guessRefused(messages, detail, manners.refusedPictures, refusedPictures);
+    const guesses = listOmissions(messages, detail, manners.refusedPictures, refusedPictures);
     others.push(...guesses.map((guess) => ({ ...manners, refusedPictures: guess })));
     others.push({ ...manners, seesPictures: false });
   }

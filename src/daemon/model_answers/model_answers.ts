@@ -7,7 +7,7 @@ import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { describeFailure, describeShortfall } from '../model_client/model_failure';
-import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/model_request';
+import type { FunctionCall, FunctionOffer, ModelAnswer } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import type { ModelFunction } from '../models/model_function';
 import { isScripted } from '../providers/scripted_models';
@@ -27,8 +27,8 @@ import {
   repeatMessage,
 } from './conversation';
 import type { Picture } from './pictures';
+import type { Question } from './question';
 import { withoutCalls } from './repeated_answer';
-import type { Question } from './service_calls';
 import { showLife } from './signs_of_life';
 import { fitSteps } from './steps_so_far';
 
@@ -244,7 +244,7 @@ export class ModelAnswers {
   }
 
   /** The reply of the first model that gives one; null when it was one of the scripted. */
-  private async ask(message: ChatMessage): Promise<Extract<ModelReply, { kind: 'answered' }> | null> {
+  private async ask(message: ChatMessage): Promise<ModelAnswer | null> {
     const { turn } = this;
     for (;;) {
       const [candidate, next] = this.candidates;
@@ -258,7 +258,7 @@ export class ModelAnswers {
         retries: next ? 0 : 1,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
-        notePicture: (picture, reason) => this.showPicture(picture, reason),
+        tellOfPicture: (picture, reason) => this.showPicture(picture, reason),
         count: (call) => turn.calls.push(call),
       };
       this.noteSent();
@@ -280,7 +280,7 @@ export class ModelAnswers {
   }
 
   /** Whether the user gets nothing to read but thoughts. After its calls a model may have nothing to add. */
-  private isSilent({ calls, messages }: Extract<ModelReply, { kind: 'answered' }>): boolean {
+  private isSilent({ calls, messages }: ModelAnswer): boolean {
     if (calls.length > 0 || messages.at(-1)?.role === 'tool') return false;
     return this.turn.parts.every(
       (part) =>

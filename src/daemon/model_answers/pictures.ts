@@ -109,10 +109,10 @@ export function guessMostBytes(
 }
 
 /**
- * The pictures that a service may have refused a request for, the likeliest first; none when it seems to take no pictures
+ * Which pictures to leave out after a refusal, the likeliest choice first; none when the service seems to take no pictures
  * at all. `refused` were left out of the request, and `known` of the first one.
  */
-export function guessRefused(
+export function listOmissions(
   messages: readonly ModelMessage[],
   detail: string,
   refused: readonly string[],

@@ -11,8 +11,8 @@ import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
 import { roomOf } from './briefing';
 import { cutMessage, readDocuments, repeatConversation } from './conversation';
+import type { Question } from './question';
 import { withoutCalls } from './repeated_answer';
-import type { Question } from './service_calls';
 import { cutText } from './shared_room';
 
 /** A small computer reads a long conversation for minutes. */

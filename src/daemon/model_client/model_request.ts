@@ -84,21 +84,21 @@ export type Shortfall =
   /** There isn't a word in it, though there may have been thoughts. */
   | 'silent';
 
-export type ModelReply =
-  | {
-      kind: 'answered';
-      /** The user has read something of it. */
-      hasSpoken: boolean;
-      shortfall: Shortfall | null;
-      /** What was passed on as text and was thought, as it turned out later. */
-      misread: string;
-      /** How the model's next answers will begin. */
-      opening: Opening;
-      calls: FunctionCall[];
-      /** The reply in the form in which the next question has to repeat it. */
-      messages: ModelMessage[];
-      tokens: ServiceTokens | null;
-    }
-  | ServiceFailure;
+export interface ModelAnswer {
+  kind: 'answered';
+  /** The user has read something of it. */
+  hasSpoken: boolean;
+  shortfall: Shortfall | null;
+  /** What was passed on as text and was thought, as it turned out later. */
+  misread: string;
+  /** How the model's next answers will begin. */
+  opening: Opening;
+  calls: FunctionCall[];
+  /** The reply in the form in which the next question has to repeat it. */
+  messages: ModelMessage[];
+  tokens: ServiceTokens | null;
+}
+
+export type ModelReply = ModelAnswer | ServiceFailure;
 
 export type HearPiece = (type: 'text' | 'reasoning', text: string) => Promise<void>;

@@ -1,5 +1,5 @@
 import { HOUR_MS } from '../../shared/durations';
-import type { CatalogModel } from './scripted_models';
+import { type CatalogModel, nameOfModel } from './scripted_models';
 
 /** No more than this part of the window is kept free for the answer. */
 const OUTPUT_SHARE = 0.25;
@@ -14,8 +14,6 @@ export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) 
 });
 
 type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
-
-const keyOf = ({ providerInstanceId, modelId }: ModelName): string => `${providerInstanceId}/${modelId}`;
 
 interface Refusal {
   /** The size of a request that was too long for the model. */
@@ -37,7 +35,7 @@ export class ModelWindows {
   ) {}
 
   fit(model: CatalogModel): CatalogModel {
-    const key = keyOf(model);
+    const key = nameOfModel(model);
     const told = this.told.get(key);
     const refused = this.refusedTokens(key);
     const { windowGuess, ...known } = model;
@@ -51,7 +49,7 @@ export class ModelWindows {
   }
 
   noteTold(model: ModelName, tokens: number): void {
-    const key = keyOf(model);
+    const key = nameOfModel(model);
     const refusal = this.refusals.get(key);
     // Many services tell what a model could take, and refuse at what it has been loaded with.
     if (refusal && tokens > (refusal.told ?? refusal.tokens)) this.refusals.delete(key);
@@ -59,7 +57,7 @@ export class ModelWindows {
   }
 
   noteRefused(model: ModelName, tokens: number): void {
-    const key = keyOf(model);
+    const key = nameOfModel(model);
     const least = Math.min(tokens, this.refusedTokens(key));
     this.refusals.set(key, { tokens: least, at: this.now(), told: this.told.get(key) });
   }

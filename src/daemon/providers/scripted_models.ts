@@ -71,6 +71,12 @@ export const scriptedModels: readonly [CatalogModel, ...CatalogModel[]] = [swift
 export const isScripted = (model: Pick<ModelIdentity, 'providerInstanceId'>): boolean =>
   currentNameOf(model.providerInstanceId) === SCRIPTED_PROVIDER;
 
+/** What a model is called among all, as `identityOf` has it in parts. */
+export const nameOfModel = ({
+  providerInstanceId,
+  modelId,
+}: Pick<ModelIdentity, 'providerInstanceId' | 'modelId'>): string => `${providerInstanceId}/${modelId}`;
+
 export function identityOf({ providerInstanceId, modelId, wireProtocol }: ModelIdentity): ModelIdentity {
   return { providerInstanceId, modelId, wireProtocol };
 }

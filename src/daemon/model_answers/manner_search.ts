@@ -1,0 +1,92 @@
+import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/answering_protocol';
+import { isUnreadableCall } from '../model_client/model_failure';
+import type { ModelAnswer, ServiceFailure } from '../model_client/model_request';
+import { listTunings, type Tuning } from '../model_client/tunings';
+import type { ModelCandidate } from '../models/choose_model';
+import { addressesOf } from '../providers/test_provider';
+import { chooseReason, firstManners, listOtherManners, type Manners } from './manners';
+import type { Reading } from './question';
+
+interface Service {
+  baseUrl: string;
+  /** The protocol that its provider speaks by itself. */
+  own: AnsweringProtocol;
+  /** The manners that it has taken before. */
+  known: Manners | undefined;
+}
+
+/** How often a model may call a function in vain before it has to answer without any. */
+const MOST_MISSES = 2;
+
+/** Looks for the manners in which a service takes a question: after each refusal it goes on to the likeliest others. */
+export class MannerSearch {
+  manners: Manners;
+  private readonly first: Manners;
+  private readonly named: AnsweringProtocol;
+  private readonly addresses: readonly string[];
+  private readonly tried: Set<string>;
+  private readonly refusals: ServiceFailure[] = [];
+  private misses = 0;
+
+  constructor(
+    private readonly candidate: ModelCandidate,
+    private readonly service: Service,
+  ) {
+    const { modelId, wireProtocol } = candidate.model;
+    const { baseUrl, known } = service;
+    this.named = ANSWERING_PROTOCOLS.find((protocol) => protocol === wireProtocol) ?? 'openai-compatible';
+    this.addresses = addressesOf(baseUrl);
+    this.first = known ?? firstManners(this.named, baseUrl, modelId);
+    this.manners = this.first;
+    this.tried = new Set([JSON.stringify(this.first)]);
+  }
+
+  get baseUrl(): string {
+    return this.addresses[this.manners.address] ?? this.service.baseUrl;
+  }
+
+  get tuning(): Tuning {
+    return this.tunings[this.manners.tuning] ?? this.tunings[0];
+  }
+
+  private get tunings() {
+    return listTunings(this.manners.protocol, this.candidate);
+  }
+
+  /** Null as long as there is anything to try; then the refusal that tells most. */
+  goOn(refusal: ServiceFailure, reading: Reading): ServiceFailure | null {
+    if (isUnreadableCall(refusal) && this.misses < MOST_MISSES) {
+      this.misses += 1;
+      return null;
+    }
+    this.refusals.push(refusal);
+    const alternatives = {
+      tunings: this.tunings.length,
+      addresses: this.addresses.length,
+      named: this.named,
+      own: this.service.own,
+      refusedPictures: this.first.refusedPictures,
+    };
+    const others = listOtherManners(this.manners, refusal, alternatives, reading);
+    const next = others.find((other) => !this.tried.has(JSON.stringify(other)));
+    if (!next) return chooseReason(this.refusals, refusal);
+    this.tried.add(JSON.stringify(next));
+    this.manners = next;
+    return null;
+  }
+
+  /** The manners that the next question begins with: it may have been a single file that was too large, or one of the calls. */
+  learnFrom({ shortfall, opening }: ModelAnswer): Manners {
+    const { manners, first } = this;
+    return {
+      ...manners,
+      seesPictures: true,
+      readsDocuments: true,
+      calls: manners.calls || first.calls,
+      takesFunctions: manners.takesFunctions || this.misses > 0,
+      // It may let the model write more by now.
+      mostOutputTokens: shortfall === 'limit' ? null : manners.mostOutputTokens,
+      opening,
+    };
+  }
+}

@@ -1,0 +1,34 @@
+import type { Manners } from './manners';
+import { listLatestPictures, listMissing, type Picture } from './pictures';
+import type { Question, Reading } from './question';
+import type { SmallerPictures } from './smaller_pictures';
+
+/** Tells the user which pictures a model does without, and which it gets in a smaller form. */
+export class PictureNews {
+  /** Why services wouldn't take pictures, by the ids of both. */
+  private readonly reasons = new Map<string, string>();
+
+  constructor(private readonly smallerPictures: SmallerPictures) {}
+
+  /** `refusal` is what the service has said of its pictures in answer to this question. */
+  async tell(
+    serviceId: string,
+    { messages }: Reading,
+    manners: Manners,
+    refusal: string,
+    { tellOfPicture }: Question,
+  ): Promise<void> {
+    const reasonOf = (picture: Picture) => this.reasons.get(`${serviceId}/${picture.id}`);
+    for (const picture of listMissing(messages, manners, reasonOf)) {
+      const reason = refusal || (reasonOf(picture) ?? '');
+      this.reasons.set(`${serviceId}/${picture.id}`, reason);
+      await tellOfPicture?.(picture, reason);
+    }
+    const { seesPictures, mostPictureBytes, refusedPictures } = manners;
+    if (!seesPictures || mostPictureBytes === null) return;
+    for (const picture of listLatestPictures(messages)) {
+      const isSmaller = picture.bytes > mostPictureBytes && this.smallerPictures.has(picture.id);
+      if (isSmaller && !refusedPictures.includes(picture.id)) await tellOfPicture?.(picture, null);
+    }
+  }
+}
