@@ -24,6 +24,7 @@ import type { EventHub } from '../wire/event_hub';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
+import { GivenUp } from './given_up';
 import { taskResultMessage } from './task_result';
 import { type ServiceCall, type Steer, Turn, type TurnEnd } from './turn';
 import { UnfinishedAnswers } from './unfinished_answers';
@@ -70,6 +71,13 @@ export interface EndedTurn {
 /** Gives the answers of one turn, each to the latest message that the session has stored. */
 export interface Answers {
   answer(message: ChatMessage): Promise<void>;
+}
+
+/** As it is kept with the answer. */
+interface Failure {
+  error: string;
+  /** Null while the question still waits for its answer. */
+  abandonment?: GivenUp['abandonment'] | null;
 }
 
 interface Services extends VoiceServices {
@@ -191,7 +199,7 @@ export class ChatService {
       try {
         this.endTasks(turn);
         // Nobody has stopped it: the user finds why there is no more of it, and can ask again.
-        this.storeAnswer(turn, 'failed', inSystemLanguage(leftOff));
+        this.storeAnswer(turn, 'failed', { error: inSystemLanguage(leftOff) });
         this.countUse(turn, 'canceled');
         this.onTurnEnd({ session: turn.session, end: 'canceled', leftSteers: turn.waitingSteers.splice(0) });
         this.unfinished.forget(turn.session.sessionId);
@@ -294,10 +302,10 @@ export class ChatService {
     stopKeeping();
     const { sessionId } = turn.session;
     const status = end;
-    const reason = end === 'failed' ? messageOf(error) : undefined;
+    const failure = end === 'failed' ? describeFailure(chat.message, error) : undefined;
     const save = () => {
       this.endTasks(turn);
-      if (this.services.sessions.find(sessionId)) this.storeAnswer(turn, status, reason);
+      if (this.services.sessions.find(sessionId)) this.storeAnswer(turn, status, failure);
       this.unfinished.forget(sessionId);
     };
     try {
@@ -408,14 +416,14 @@ export class ChatService {
     });
   }
 
-  private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
+  private storeAnswer(turn: Turn, status: TurnEnd, failure?: Failure): void {
     const messages: NewMessage[] = [];
     // Without it nothing would show that the question was stopped, and could be asked again.
     if (status === 'canceled' && turn.parts.length === 0)
       turn.parts.push({ type: 'status', status: 'stopped', text: '' });
-    if (turn.parts.length > 0 || error !== undefined) {
+    if (turn.parts.length > 0 || failure) {
       const answer = this.describeAnswer(turn, status);
-      const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };
+      const metadata = { ...this.describeUsage(turn, answer.content), ...failure };
       messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
     messages.push(...turn.endedTasks.map(taskResultMessage));
@@ -457,6 +465,12 @@ export class ChatService {
     };
   }
 }
+
+/** An agent who has given the task learns that it has failed, and may have found somebody else for it. */
+const describeFailure = ({ senderId }: ChatMessage, failure: unknown): Failure => ({
+  error: messageOf(failure),
+  abandonment: failure instanceof GivenUp ? failure.abandonment : senderId ? 'failed' : null,
+});
 
 /** What the user has asked once more is still what the connector or job has said. */
 function keepOrigin(message: ChatMessage, messages: readonly StoredMessage[]): ChatMessage {

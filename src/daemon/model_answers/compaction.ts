@@ -1,5 +1,6 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
+import { withoutGivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -42,7 +43,8 @@ export async function compact(
   const history = daemon.sessions.history(session);
   // The conversation may go on while the summary is being written.
   const firstKept = fromSeq ?? history.nextSeq;
-  const earlier = { ...history, messages: history.messages.filter(({ seq }) => seq < firstKept) };
+  const said = withoutGivenUp(history.messages);
+  const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
   if (earlier.messages.length === 0) throw new Refusal('failed_precondition', nothingYet);
   const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
@@ -102,7 +104,8 @@ export async function makeRoom(
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
   const model = daemon.services.fitWindow(chosen.model);
-  const history = sessions.history(session);
+  const stored = sessions.history(session);
+  const history = { ...stored, messages: withoutGivenUp(stored.messages) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
   // What stands before the conversation can't be compacted.

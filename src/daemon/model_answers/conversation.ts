@@ -1,10 +1,9 @@
 import type { ModelMessage } from 'ai';
-import { parseRecord } from '../../shared/api/json_record';
-import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
 import { sum } from '../../shared/sum';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
+import { filesOf, isAskedAgain, withoutGivenUp } from '../chat/given_up';
 import { decodeText } from '../common/decode_text';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
@@ -116,12 +115,6 @@ function tokensOf(part: ContentPart): number {
   return part.type === 'image' ? TOKENS_PER_PICTURE : part.providerOptions.instead.tokens;
 }
 
-/** The ids of the files that came with a message. */
-const filesOf = ({ metadataJson = '' }: StoredMessage): string[] =>
-  normalizeChatContentParts(parseRecord(metadataJson)?.contentParts).flatMap((part) =>
-    part.type === 'text' ? [] : part.attachmentId,
-  );
-
 /** Draws the text out of the documents that came with messages: a conversation is repeated without waiting for it. */
 export function readDocuments(
   attachments: AttachmentStore,
@@ -204,13 +197,6 @@ export function repeatMessage(
   return messages.length > 0 ? { messages, tokens: countTokens(messages) } : null;
 }
 
-/** A question that got no answer and was asked once more. */
-const isAskedAgain = (question: StoredMessage, next: StoredMessage | undefined): boolean =>
-  question.role === 'user' &&
-  next?.role === 'user' &&
-  question.content === next.content &&
-  JSON.stringify(filesOf(question)) === JSON.stringify(filesOf(next));
-
 interface RepeatedConversation {
   messages: ModelMessage[];
   /** Nothing is missing for want of room. */
@@ -229,7 +215,9 @@ export function repeatConversation(
   let isWhole = true;
   let room = roomTokens - estimateTokens(summary ?? '');
   let later: StoredMessage | undefined;
-  for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
+  for (const stored of withoutGivenUp(messages)
+    .filter(({ seq }) => seq >= fromSeq)
+    .reverse()) {
     const next = repeatMessage(attachments, sessionId, stored, roomTokens);
     if (!next || isAskedAgain(stored, later)) continue;
     later = stored;

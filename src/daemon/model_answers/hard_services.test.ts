@@ -65,6 +65,20 @@ test('a conversation goes on with a service whose template wants roles to altern
   expect(listOf(messages).map((message) => recordOf(message).role)).toEqual(['user', 'assistant', 'user']);
 });
 
+test('a text that a service refuses keeps nothing else from being answered, and is sent again only when the user says so', async () => {
+  const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidden');
+  const service = await addService('Filter', { refuse: (body) => (isForbidden(body) ? 'Filtered' : null) });
+  const session = await openSession();
+  await chat(session, 'Filter', 'Forbidden');
+  expect(answerOf(await chat(session, 'Filter', 'Why?'))).toBe(
+    'I was given 1 messages and 0 pictures. You said: Why?',
+  );
+  const count = service.requests.length;
+  await chat(session, 'Filter', 'Forbidden');
+  expect(service.requests.slice(count).some(({ body }) => isForbidden(body))).toBe(true);
+  expect(answerOf(await chat(session, 'Filter', 'And then?'))).toContain('given 3 messages');
+});
+
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
   const long = (length: number) => 'x'.repeat(length);
   await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });

@@ -3,10 +3,11 @@ import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
+import { GivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
-import { describeFailure, describeShortfall } from '../model_client/model_failure';
+import { describeFailure, describeShortfall, isAboutWords } from '../model_client/model_failure';
 import type { FunctionCall, FunctionOffer, ModelAnswer } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import type { ModelFunction } from '../models/model_function';
@@ -69,6 +70,8 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
+  /** One of the services would not have what was said. */
+  private isRefused = false;
   private readonly shownPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
@@ -105,14 +108,18 @@ export class ModelAnswers {
       const isOver = content.length === 0 && !hasUnreadCalls;
       misses = shortfall || hasUnreadCalls ? misses + 1 : 0;
       if (misses > (isOver ? 0 : MOST_NEW_TRIES)) {
-        throw new Error(describeShortfall(shortfall ?? 'garbled', this.names));
+        const reason = describeShortfall(shortfall ?? 'garbled', this.names);
+        // What there is of an answer that has grown too long can be gone on with.
+        if (shortfall === 'limit' && !this.isSilent(reply)) throw new Error(reason);
+        throw new GivenUp(reason, shortfall === 'withheld' ? 'refused' : 'failed');
       }
       if (isOver) return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
       if (this.turn.waitingSteers.length > 0) return;
       await this.turn.startStep();
     }
-    throw new Error(inSystemLanguage(lostItsWay).replace('{model}', this.turn.model.modelId));
+    const reason = inSystemLanguage(lostItsWay).replace('{model}', this.turn.model.modelId);
+    throw new GivenUp(reason, 'failed');
   }
 
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
@@ -273,7 +280,13 @@ export class ModelAnswers {
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
         if (!isEmpty || !next) return { ...reply, shortfall };
-      } else if (reply.hasSpoken || !next) throw new Error(describeFailure(reply, this.names));
+      } else {
+        this.isRefused ||= isAboutWords(reply);
+        if (reply.hasSpoken || !next) {
+          const reason = describeFailure(reply, this.names);
+          throw this.isRefused ? new GivenUp(reason, 'refused') : new Error(reason);
+        }
+      }
       this.candidates.shift();
       await turn.changeModel(next.model);
     }

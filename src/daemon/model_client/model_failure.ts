@@ -123,6 +123,12 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   return status === null && detail === '' ? 'down' : 'refused';
 }
 
+/** Whether a service has read what was said and won't have it, as filters do, some of them as if a right were missing. */
+export function isAboutWords(failure: ServiceFailure): boolean {
+  if (failure.kind !== 'failed' || (failure.status ?? 400) >= 500) return false;
+  return causeOf({ ...failure, status: failure.status === 403 ? 400 : failure.status }) === 'refused';
+}
+
 /** Some services read the calls that their models make, and refuse their own answer when they can't. */
 export const isUnreadableCall = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' &&

@@ -1,3 +1,4 @@
+import { withoutGivenUp } from '../chat/given_up';
 import type { SessionStore } from '../sessions/session_store';
 import type { TeamSessions } from './team_sessions';
 import type { StoredMember, StoredTeam } from './team_store';
@@ -20,9 +21,9 @@ function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): obje
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
     .flatMap(({ sessionId }) => {
       const session = daemon.sessions.require(String(sessionId));
-      return daemon.sessions.findHistory(session)?.messages ?? [];
+      return withoutGivenUp(daemon.sessions.findHistory(session)?.messages ?? []);
     })
-    .filter(({ role, content }) => role !== 'system' && content.trim() !== '')
+    .filter(({ content }) => content.trim() !== '')
     .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)
     .map(({ role, createdAtUnixMs, content }) => ({
       role,

@@ -177,6 +177,26 @@ test('stops the members with the lead, and leaves the file that one was about to
   expect(await pendingCalls()).toEqual([]);
 });
 
+test('a member that has failed at a task learns it with the next one, and may be given that by somebody else', async () => {
+  const saveModel = (model: string) => client.callRoute('/api/agents/save', { agent: { id: 'cleo', model } });
+  const gone = {
+    name: 'Gone',
+    baseUrl: 'http://127.0.0.1:9',
+    protocols: ['openai-compatible'],
+    models: ['steady'],
+  };
+  await client.call('UpsertProvider', gone);
+  await saveModel('Gone/steady');
+  await tell(0, `chat_send ${JSON.stringify({ recipient: 'cleo', message: 'Write to all customers' })}`);
+  await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'failed' });
+  await saveModel('Local/steady');
+  await tell(2, 'group_files {}');
+  await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed' });
+  expect(JSON.stringify(service.requests.at(-1)?.body)).toMatch(
+    /to all customers.*This has failed.*group_files/,
+  );
+});
+
 test.each([
   ['outside', 'The path leads out of the folder.'],
   ['shared/hooks', 'drafts/plan.md has changed since the user was asked; read it and try again.'],

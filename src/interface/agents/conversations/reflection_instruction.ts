@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { isText, messageText } from '../../messages/records/message_reading';
+import { isOfUser, isText, messageText } from '../../messages/records/message_reading';
+import { isUnspoken } from '../../session_chat/messages/failed_turns';
 
 /** The material must leave the agent room to think about it. */
 const MAX_MATERIAL_LENGTH = 24_000;
@@ -26,10 +27,14 @@ const DAILY =
   `改进时，才调用 @tessarin.core:agent.profile.update。${PROFILE_RULES}` +
   '人物刻画只描述性格；岗位上的工作方式以任职为准，记忆不能覆盖这两者。只汇报真实的工具结果。';
 
+/** Nothing has come of it, and a service that has refused it would refuse the instruction, too. */
+const isUnanswered = (message: ChatMessage, next: ChatMessage | undefined): boolean =>
+  isOfUser(message) && (Boolean(message.failedReason) || (next !== undefined && isUnspoken(next)));
+
 /** What was said, the latest first to be kept. */
 function materialOf(conversations: readonly (readonly ChatMessage[])[]): object[] {
   const said = conversations
-    .flat()
+    .flatMap((messages) => messages.filter((message, index) => !isUnanswered(message, messages[index + 1])))
     .map((message) => ({
       role: message.role,
       at: message.createdAt,

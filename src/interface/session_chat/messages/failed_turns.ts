@@ -39,7 +39,7 @@ const isQuestion = (message: ChatMessage): boolean =>
   beginsTurn(message) && extractOriginSource(message) === null;
 
 /** A turn that ended before its first word: its answer tells only how. */
-const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
+export const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
   role === 'assistant' &&
   status !== 'streaming' &&
   (Boolean(error) || parts.length > 0) &&
