@@ -30,6 +30,8 @@ export interface WindowPort {
   readonly isMinimized: boolean;
   readonly isMaximized: boolean;
   readonly isFocused: boolean;
+  /** Whether the page goes on when the hidden window is shown again. It begins anew where no program may restore a window. */
+  readonly keepsPageHidden: boolean;
   /** The display that shows the window, once it is known. */
   readonly display: Display | undefined;
 

@@ -77,6 +77,21 @@ describe('the main windows', () => {
     ]);
   });
 
+  it('ask before they hide a page that can’t be shown again', async () => {
+    const { mainWindows, user, windows } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    const [window] = windows.created;
+    if (!window) throw new Error('No window was created.');
+    window.keepsPageHidden = false;
+    user.mayLeave = false;
+    window.close();
+    await Promise.resolve();
+    expect(window.isVisible).toBe(true);
+    user.mayLeave = true;
+    window.close();
+    await expect.poll(() => window.isVisible).toBe(false);
+  });
+
   it('bring the window of a space forward and offset a new one', async () => {
     const { mainWindows, user, windows, log } = createHost();
     const primary = await mainWindows.ensureSingleDesktopWindow();

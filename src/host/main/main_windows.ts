@@ -226,10 +226,13 @@ export class MainWindows {
     window.closeRequested.subscribe((event) => {
       if (state.isAppQuitting) return;
       event.preventDefault();
-      if (isPrimary) {
+      const hide = () => {
         window.hide();
         console.log('[window] Close button clicked -> window hidden to background.');
-      } else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
+      };
+      if (isPrimary && window.keepsPageHidden) hide();
+      else if (isPrimary) void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && hide());
+      else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
     });
     window.reloadRequested.subscribe((event, options) => {
       event.preventDefault();

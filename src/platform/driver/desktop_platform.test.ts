@@ -437,6 +437,29 @@ describe('a window', () => {
     expect(events).toEqual(['restored', 'maximized', 'restored', 'unmaximized', 'closed']);
   });
 
+  it('goes on in a new one where the old one can’t be restored', async () => {
+    const other = createWindow();
+    if (!(other instanceof DriverWindow)) throw new Error('Not a window of this driver.');
+    await other.page.loadFile(entryPath, { fragment: 'place' });
+    vi.spyOn(other.page, 'canRestoreWindow', 'get').mockReturnValue(false);
+    const { targetId } = other.page;
+    await other.page.runScript('window.mark = 1');
+    other.hide();
+    other.show();
+    await eventually(() => other.page.runScript('[location.hash, window.mark, typeof bridge]')).toEqual([
+      '#place',
+      null,
+      'object',
+    ]);
+    await eventually(async () => {
+      const { targetInfos } = await (await driveBrowser(other)).send('Target.getTargets');
+      return targetInfos.some((target) => target.targetId === targetId);
+    }).toBe(false);
+    expect(other.isDestroyed).toBe(false);
+    other.destroy();
+    await eventually(() => other.isDestroyed).toBe(true);
+  });
+
   it('runs menu items by their keys', async () => {
     const used: unknown[] = [];
     platform.app.setMenu([

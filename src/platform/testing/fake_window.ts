@@ -87,6 +87,7 @@ export class FakeWindow implements WindowPort {
   isMinimized = false;
   isMaximized = false;
   isFocused = false;
+  keepsPageHidden = true;
   display: Display | undefined;
   /** What the window was told, in order. */
   readonly calls: string[] = [];

@@ -6,6 +6,8 @@ import { isWindowUsable, pushToWindow } from './window_push';
 
 /** Whoever wants a window to end or to begin anew waits no longer for a page that doesn't answer. */
 const ANSWER_LIMIT_MS = 1_000;
+/** For a page that only loads now, and then has a question for the user. */
+const [LOADING_LIMIT_MS, LOADING_PAUSE_MS] = [15_000, 100];
 
 interface LostWork {
   names: string[];
@@ -65,20 +67,31 @@ export class UnsavedWork {
     const holder = holders.find(({ binding }) => binding.window.isFocused) ?? holders[0];
     if (!holder) return true;
     const { window } = holder.binding;
+    const isPageNew = !window.isVisible && !window.keepsPageHidden;
     if (window.isMinimized) window.restore();
     window.show();
     window.focus();
+    if (isPageNew) await this.waitForPage(holder.binding);
     const names = [...new Set(holders.flatMap((each) => each.names))];
     const answer = await this.ask(holder.binding, names);
     return answer?.mayLeave !== false;
   }
 
   private async findLost(binding: WindowBinding): Promise<LostWork> {
-    if (!isWindowUsable(binding)) return NOTHING;
+    const { window } = binding;
+    // The user was asked when it was hidden.
+    const isPageOver = !window.isVisible && !window.keepsPageHidden;
+    if (isPageOver || !isWindowUsable(binding)) return NOTHING;
     const answer = await this.askBriefly(binding);
     if (!answer) return SILENCE;
     const names = Array.isArray(answer.lost) ? answer.lost.filter((name) => typeof name === 'string') : [];
     return { names, isInUse: answer.isInUse === true };
+  }
+
+  private async waitForPage(binding: WindowBinding): Promise<void> {
+    const end = performance.now() + LOADING_LIMIT_MS;
+    while (performance.now() < end && !(await this.isAnswering(binding)))
+      await wait(LOADING_PAUSE_MS, undefined, { ref: false });
   }
 
   private askBriefly(binding: WindowBinding): Promise<Record<string, unknown> | undefined> {

@@ -28,6 +28,8 @@ export class BrowserProcess {
   readonly strangerClosed = new Emitter<[url: string]>();
   /** Once true, no page may keep its window. */
   isClosing = false;
+  /** On Wayland a minimised window is the user's to restore, and a program's order does nothing. */
+  canRestoreWindows = true;
   private claim: ((page: BrowserPage) => void) | undefined;
   private lastOpening: Promise<unknown> = Promise.resolve();
   /** The one that the browser opens with its start, until somebody wants a page. */
@@ -62,6 +64,7 @@ export class BrowserProcess {
     const started = new BrowserProcess(settings, browser, zoom);
     started.firstPage = started.expectPage();
     await started.watchPages();
+    if (process.platform === 'linux') started.learnWindowSystem().catch(() => undefined);
     return started;
   }
 
@@ -158,6 +161,12 @@ export class BrowserProcess {
     restoreSingletonCookie(settings.profilePath);
     const parameters = [...sharedArguments(settings), windowArgument(settings)];
     await once(spawn(settings.browserPath, parameters, { stdio: 'ignore', signal }), 'exit');
+  }
+
+  /** The browser chooses it by itself, and then has it among its arguments. */
+  private async learnWindowSystem(): Promise<void> {
+    const { commandLine } = await this.root.send('SystemInfo.getInfo');
+    this.canRestoreWindows = !commandLine.includes('--ozone-platform=wayland');
   }
 
   private async watchPages(): Promise<void> {

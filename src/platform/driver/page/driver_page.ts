@@ -263,9 +263,15 @@ export class DriverPage implements PagePort {
     });
   }
 
-  /** The browser is gone. The page goes on in the next one, with what it has shown. */
+  get canRestoreWindow(): boolean {
+    return this.browser?.canRestoreWindows ?? true;
+  }
+
+  /** The page goes on in a new window, with what it has shown: its own one can't be restored, or its browser is gone. */
   reopen(): void {
     if (this.isGone) return;
+    const { browser, targetId, attached } = this;
+    attached.then((session) => session.detach()).catch(() => undefined);
     const url = this.url && !this.browser?.isStartPage(this.url) ? this.url : this.openedUrl;
     this.stopListening();
     this.link.close();
@@ -278,6 +284,8 @@ export class DriverPage implements PagePort {
     this.developerToolsId = undefined;
     this.scale = 1;
     this.attached = this.openOrEnd();
+    // Not before the new one is there, because the browser ends with its last window.
+    this.attached.then(() => browser?.root.send('Target.closeTarget', { targetId })).catch(() => undefined);
     if (url) this.loadUrl(url).catch(() => undefined);
   }
 

@@ -106,10 +106,18 @@ export class DriverWindow implements WindowPort {
     return this.state === 'maximized';
   }
 
+  get keepsPageHidden(): boolean {
+    return this.page.canRestoreWindow;
+  }
+
   show(): void {
     if (this.isVisible) return;
     this.isVisible = true;
-    this.setState(this.stateToRestore);
+    if (this.keepsPageHidden) this.setState(this.stateToRestore);
+    else {
+      this.state = this.stateToRestore;
+      this.reopen();
+    }
     this.focus();
   }
 
@@ -193,7 +201,7 @@ export class DriverWindow implements WindowPort {
     if (this.view) this.notice(this.view);
   }
 
-  /** The browser is gone. The window goes on in the next one, as it was. */
+  /** The window goes on in another one of the browser, or of the next browser, as it was. */
   reopen(): void {
     clearTimeout(this.settling);
     const { state, stateToRestore, position } = this;
