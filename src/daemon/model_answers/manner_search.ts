@@ -3,8 +3,11 @@ import { isUnreadableCall } from '../model_client/model_failure';
 import type { ModelAnswer, ServiceFailure } from '../model_client/model_request';
 import { listTunings, type Tuning } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
-import { addressesOf } from '../providers/test_provider';
-import { chooseReason, firstManners, listOtherManners, type Manners } from './manners';
+import { isMakersAddress } from '../providers/core_drivers';
+import { addressesOf } from '../providers/service_addresses';
+import { firstManners, type Manners } from './manners';
+import { chooseReason, listOtherManners } from './other_manners';
+import { listPictures } from './pictures';
 import type { Reading } from './question';
 
 interface Service {
@@ -25,6 +28,9 @@ export class MannerSearch {
   private readonly named: AnsweringProtocol;
   private readonly addresses: readonly string[];
   private readonly tried: Set<string>;
+  private readonly protocols: Set<AnsweringProtocol>;
+  /** What was still to be tried in the places and protocols before. */
+  private readonly left: Manners[] = [];
   private readonly refusals: ServiceFailure[] = [];
   private misses = 0;
 
@@ -39,6 +45,7 @@ export class MannerSearch {
     this.first = known ?? firstManners(this.named, baseUrl, modelId);
     this.manners = this.first;
     this.tried = new Set([JSON.stringify(this.first)]);
+    this.protocols = new Set([this.first.protocol]);
   }
 
   get baseUrl(): string {
@@ -65,22 +72,40 @@ export class MannerSearch {
       addresses: this.addresses.length,
       named: this.named,
       own: this.service.own,
+      isMakers: isMakersAddress(this.service.baseUrl, this.named),
+      isGuess: this.left.length > 0,
       refusedPictures: this.first.refusedPictures,
     };
     const others = listOtherManners(this.manners, refusal, alternatives, reading);
-    const next = others.find((other) => !this.tried.has(JSON.stringify(other)));
+    const next = others && this.choose(others);
     if (!next) return chooseReason(this.refusals, refusal);
     this.tried.add(JSON.stringify(next));
+    this.protocols.add(next.protocol);
     this.manners = next;
     return null;
   }
 
+  /** The first that is new. Another protocol or place is only a guess: after a wrong one the search goes back to the others. */
+  private choose(others: readonly Manners[]): Manners | undefined {
+    const { protocol, address } = this.manners;
+    const isNew = (other: Manners) => !this.tried.has(JSON.stringify(other));
+    const [next, ...left] = others.filter(
+      (other) => isNew(other) && (other.protocol === protocol || !this.protocols.has(other.protocol)),
+    );
+    if (next && (next.protocol !== protocol || next.address !== address)) this.left.unshift(...left);
+    return next ?? this.left.find(isNew);
+  }
+
   /** The manners that the next question begins with: it may have been a single file that was too large, or one of the calls. */
-  learnFrom({ shortfall, opening }: ModelAnswer): Manners {
+  learnFrom({ shortfall, opening }: ModelAnswer, { messages }: Reading): Manners {
     const { manners, first } = this;
     return {
       ...manners,
+      // What it has refused isn't sent again, while a new picture gets its own try.
       seesPictures: true,
+      refusedPictures: manners.seesPictures
+        ? manners.refusedPictures
+        : [...new Set([...manners.refusedPictures, ...listPictures(messages).map(({ id }) => id)])],
       readsDocuments: true,
       calls: manners.calls || first.calls,
       takesFunctions: manners.takesFunctions || this.misses > 0,

@@ -176,6 +176,47 @@ test('a picture that is too large for a service is sent smaller, and the answer 
   await strict.stop();
 });
 
+test.each([
+  [
+    "'messages.1.content' : value must be a string",
+    /^The model didn’t get this picture, as its service refuses it\.$/,
+  ],
+  [
+    "This model's maximum context length is 4096 tokens. However, you requested 9000 tokens.",
+    /^The model didn’t get this picture/,
+  ],
+  ['This model takes no image input', /refuses it\. \(This model takes no image input\)$/],
+])('a conversation goes on after a picture that is refused with: %s', async (refusal, told) => {
+  const hasPicture = (body: JsonRecord) => JSON.stringify(body).includes('image_url');
+  const reader = await startModelService(undefined, {
+    refuse: (body) => (hasPicture(body) ? refusal : null),
+  });
+  await addProvider('Reader', { baseUrl: reader.baseUrl });
+  const session = await openSession();
+  /** How often the service was given a picture with it, and what the user was told of that. */
+  const ask = async (...pictures: string[]) => {
+    const files = pictures.map((name) => new File([name], name, { type: 'image/png' }));
+    const attachmentIds = await Promise.all(files.map((file) => upload(session, file)));
+    const before = reader.requests.length;
+    const events = await chat({ ...session, providerName: 'Reader', modelId: 'steady', attachmentIds });
+    expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed' });
+    const isTried = reader.requests.slice(before).some(({ body }) => hasPicture(body));
+    return [
+      isTried,
+      events.flatMap(({ eventType, toolResult }) => (eventType === 'tool_result' ? [toolResult] : [])),
+    ];
+  };
+  const missed = [true, [expect.stringMatching(told)]];
+  expect([await ask('a.png'), await ask(), await ask('b.png'), await ask()]).toEqual([
+    missed,
+    [false, []],
+    missed,
+    [false, []],
+  ]);
+  await client.callRoute('/api/v1/sessions/compact', session);
+  await reader.stop();
+});
+
 test('a PDF reaches services that take it as it is, and others as its text', async () => {
   const session = await openSession();
   const files = { 'page.pdf': 'BT /F 9 Tf (Marzipan) Tj ET', 'scan.pdf': '0 0 9 9 re f' };
@@ -402,7 +443,9 @@ test('says of each account why none of them could answer', async () => {
 
 test('tells a member of a group who it is and what the group always has to know', async () => {
   const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
-  const agent = { id: 'ada', name: 'Ada', systemPrompt: 'You love tables.', model: 'Local/simple' };
+  // The other one has refused a long conversation by now.
+  await addProvider('Roomy');
+  const agent = { id: 'ada', name: 'Ada', systemPrompt: 'You love tables.', model: 'Roomy/simple' };
   await client.callRoute('/api/agents/save', { agent });
   const { id: teamId } = await post('create', { title: 'Press', assetFolder: daemon.dataDir });
   const { members } = await post('member/add', { teamId, agentId: 'ada', title: 'Editor' });

@@ -42,6 +42,10 @@ const lostItsWay: Wording = {
   en: 'The model {model} went on using tools without coming to an answer.',
 };
 
+const refusedPicture: Wording = {
+  zh: '模型没有收到这张图片：模型服务不接受它。',
+  en: 'The model didn’t get this picture, as its service refuses it.',
+};
 const madeSmaller: Wording = { zh: '（已缩小）', en: ' (made smaller)' };
 const sentSmaller: Wording = {
   zh: '模型服务不接受这么大的图片，已缩小后发送。',
@@ -319,7 +323,10 @@ export class ModelAnswers {
   private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
     if (this.shownPictures.has(id)) return;
     this.shownPictures.add(id);
-    if (reason !== null) return this.showUnread(name, reason, id);
+    if (reason !== null) {
+      const told = reason && ` (${reason})`;
+      return this.showUnread(name, inSystemLanguage(refusedPicture) + told, id);
+    }
     const path = name + inSystemLanguage(madeSmaller);
     const result = inSystemLanguage(sentSmaller);
     await this.voice.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });

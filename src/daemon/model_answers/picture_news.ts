@@ -1,5 +1,5 @@
 import type { Manners } from './manners';
-import { listLatestPictures, listMissing, type Picture } from './pictures';
+import { listLatestPictures, listMissing, listPictures, type Picture } from './pictures';
 import type { Question, Reading } from './question';
 import type { SmallerPictures } from './smaller_pictures';
 
@@ -19,12 +19,12 @@ export class PictureNews {
     { tellOfPicture }: Question,
   ): Promise<void> {
     const reasonOf = (picture: Picture) => this.reasons.get(`${serviceId}/${picture.id}`);
-    for (const picture of listMissing(messages, manners, reasonOf)) {
-      const reason = refusal || (reasonOf(picture) ?? '');
-      this.reasons.set(`${serviceId}/${picture.id}`, reason);
-      await tellOfPicture?.(picture, reason);
-    }
+    const missing = listMissing(messages, manners, reasonOf);
     const { seesPictures, mostPictureBytes, refusedPictures } = manners;
+    for (const picture of seesPictures ? missing : listPictures(messages)) {
+      this.reasons.set(`${serviceId}/${picture.id}`, refusal || (reasonOf(picture) ?? ''));
+    }
+    for (const picture of missing) await tellOfPicture?.(picture, reasonOf(picture) ?? '');
     if (!seesPictures || mostPictureBytes === null) return;
     for (const picture of listLatestPictures(messages)) {
       const isSmaller = picture.bytes > mostPictureBytes && this.smallerPictures.has(picture.id);

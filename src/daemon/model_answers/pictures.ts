@@ -1,5 +1,7 @@
 import type { ImagePart, ModelMessage, TextPart } from 'ai';
 import { recordOf } from '../../shared/api/json_record';
+import { causeOf } from '../model_client/model_failure';
+import type { ServiceRefusal } from '../model_client/model_request';
 
 /** A picture with what it is called, for when it can't be sent. */
 export interface PicturePart extends ImagePart {
@@ -93,14 +95,17 @@ const SMALL = 100_000;
  */
 export function guessMostBytes(
   messages: readonly ModelMessage[],
-  { status, detail }: { status: number | null; detail: string },
+  refusal: ServiceRefusal,
   {
     mostPictureBytes,
     refusedPictures,
   }: { mostPictureBytes: number | null; refusedPictures: readonly string[] },
 ): number | null {
-  const isAboutSize = status === 413 || ABOUT_BYTES.test(detail) || ABOUT_SIDES.test(detail);
-  if (!isAboutSize || ABOUT_NUMBER.test(detail)) return null;
+  const { status, detail } = refusal;
+  const isAboutSize =
+    isAboutPictures(status, detail) && (ABOUT_BYTES.test(detail) || ABOUT_SIDES.test(detail));
+  // A model looks at less of a smaller picture, and has more room for the rest.
+  if (!(isAboutSize || causeOf(refusal) === 'tooLong') || ABOUT_NUMBER.test(detail)) return null;
   const sizes = listPictures(messages)
     .filter(({ id, bytes }) => !refusedPictures.includes(id) && bytes <= (mostPictureBytes ?? bytes))
     .map(({ bytes }) => bytes);
@@ -114,16 +119,25 @@ export function guessMostBytes(
  */
 export function listOmissions(
   messages: readonly ModelMessage[],
-  detail: string,
+  refusal: ServiceRefusal,
   refused: readonly string[],
   known: readonly string[],
 ): string[][] {
+  const { status, detail } = refusal;
   const pictures = listPictures(messages);
-  const sent = pictures.filter(({ id }) => !refused.includes(id));
-  const leaveOut = (picture: Picture | undefined) => (picture ? [[...refused, picture.id]] : []);
-  if (ABOUT_NUMBER.test(detail)) return leaveOut(sent[0]);
-  if (ABOUT_BYTES.test(detail) && !ABOUT_SIDES.test(detail)) {
-    return leaveOut(sent.toSorted((left, right) => right.bytes - left.bytes)[0]);
+  const isSent = ({ id }: Picture) => !refused.includes(id);
+  const sent = pictures.filter(isSent);
+  const leaveOut = (omitted: readonly Picture[]) => [[...refused, ...omitted.map(({ id }) => id)]];
+  const isAbout = isAboutPictures(status, detail);
+  if (isAbout && ABOUT_NUMBER.test(detail)) return leaveOut(sent.slice(0, 1));
+  const isAboutBytes = isAbout && ABOUT_BYTES.test(detail) && !ABOUT_SIDES.test(detail);
+  if (isAboutBytes || causeOf(refusal) === 'tooLong') {
+    return leaveOut(sent.toSorted((left, right) => right.bytes - left.bytes).slice(0, 1));
+  }
+  if (!isAbout) {
+    // The others have been taken before.
+    const latest = listLatestPictures(messages).filter(isSent);
+    return latest.length > 0 && latest.length < sent.length ? leaveOut(latest) : [];
   }
   if (!ABOUT_CONTENT.test(detail)) return [];
   // It may be any of them, the latest before all: the others have been taken.

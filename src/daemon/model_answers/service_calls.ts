@@ -46,6 +46,9 @@ function limitOutput(model: CatalogModel, givenTokens: number): number | null {
   return Math.max(Math.min(mostOutputTokens, maxContextTokens - givenTokens), maxOutputTokens);
 }
 
+/** In tokens: every model has room for so much text, so where that was too long a picture is to blame. */
+const FEWEST_ROOM = 2048;
+
 /** Previews want to know with every change of a draft. */
 const WINDOW_PERIOD_MS = 10_000;
 
@@ -170,19 +173,22 @@ export class ServiceCalls {
       const tellOfPictures = () => this.pictureNews.tell(id, reading, manners, pictureRefusal, question);
       const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
-        this.manners.note(id, candidate, search.learnFrom(reply));
+        this.manners.note(id, candidate, search.learnFrom(reply, reading));
         return signReply(reply, nameOfModel(model));
       }
       const { status, detail } = reply.kind === 'failed' ? reply : { status: null, detail: '' };
-      const isAboutPicture = hasPictures(request.messages) && isAboutPictures(status, detail);
+      const isWithPictures = hasPictures(request.messages);
+      const isAboutPicture = isWithPictures && isAboutPictures(status, detail);
       if (isAboutPicture) pictureRefusal = hideKey(detail, account.key);
       if (causeOf(reply) === 'tooLong' && !reply.hasSpoken && !isAboutPicture) {
         const refused = countReading(reading);
-        const limit = Math.min(contextLimitIn(detail) ?? refused, refused);
+        const told = contextLimitIn(detail);
+        const limit = Math.min(told ?? refused, refused);
         // Few services tell how much room their models have.
-        if (!hasPictures(reading.messages)) this.providers.windows.noteRefused(model, limit);
-        if (!parts.shorten(limit)) return reply;
-        continue;
+        if (!isWithPictures) this.providers.windows.noteRefused(model, limit);
+        const isTextShort = refused < (told === null ? FEWEST_ROOM : told / 2);
+        if (!(isWithPictures && isTextShort) && parts.shorten(limit)) continue;
+        if (!isWithPictures) return reply;
       }
       const failure = search.goOn(reply, reading);
       if (failure) return failure;

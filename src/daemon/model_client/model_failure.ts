@@ -50,7 +50,7 @@ const patterns = {
   key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
   credit: /insufficient.{0,9}funds|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
   tooLong:
-    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|reduce the length|超长/i,
+    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|longer than the maximum|reduce the length|超长/i,
   busy: /overload|too many requests|rate.?limit|at capacity/i,
   model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
@@ -67,7 +67,7 @@ const readNumber = (text: string): number => Number(text.replaceAll(',', ''));
 export function contextLimitIn(detail: string): number | null {
   const [, told] =
     /> ?(\d[\d,]{2,})/.exec(detail) ??
-    /(?:context (?:length|window|size|limit)|maximum(?: number of)?(?: tokens)?(?: allowed)?|n_ctx)\D{0,12}(\d[\d,]{2,})/i.exec(
+    /(?:context (?:length|window|size|limit)|maximum model length|maximum(?: number of)?(?: tokens)?(?: allowed)?|n_ctx)\D{0,12}(\d[\d,]{2,})/i.exec(
       detail,
     ) ??
     [];

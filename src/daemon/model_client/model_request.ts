@@ -73,6 +73,8 @@ export type ServiceFailure = {
   | { kind: 'moved'; origin: string }
 );
 
+export type ServiceRefusal = Extract<ServiceFailure, { kind: 'failed' }>;
+
 /** What an answer lacks though its service has ended it properly. */
 export type Shortfall =
   /** The model may write no more than that. */

@@ -77,3 +77,14 @@ export const coreDrivers = (): readonly ProviderDriverSpec[] => [
     placeholderKey: 'AIza…',
   },
 ];
+
+const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).hostname : '');
+
+/** Whether whoever has made a protocol speaks it at that address. */
+export const isMakersAddress = (address: string, protocol: AnsweringProtocol): boolean =>
+  coreDrivers().some(
+    ({ groupCategory, defaultBaseUrl = '', defaultProtocols = [] }) =>
+      groupCategory === 'vendor' &&
+      defaultProtocols.includes(protocol) &&
+      hostOf(defaultBaseUrl) === hostOf(address),
+  );

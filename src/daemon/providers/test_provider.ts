@@ -12,6 +12,7 @@ import type { ServiceFailure } from '../model_client/model_request';
 import { reasonIn } from '../model_client/service_reason';
 import { readModelList } from './model_list';
 import { findAddressFault } from './provider_store';
+import { addressesOf } from './service_addresses';
 
 const TIME_LIMIT_MS = 10_000;
 
@@ -49,12 +50,6 @@ const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   down: 'down',
   model: 'foreign',
 };
-
-/** Where a service may be meant: people leave out the version that most interfaces have in their paths. */
-export function addressesOf(address: string): readonly string[] {
-  const baseUrl = address.trim().replace(/\/+$/, '');
-  return /\/v\d+\w*$/.test(baseUrl) ? [baseUrl] : [baseUrl, `${baseUrl}/v1`];
-}
 
 type Outcome = Omit<ProviderTestResult, 'latencyMs'>;
 

@@ -1,0 +1,85 @@
+import type { ModelMessage } from 'ai';
+import { expect, test } from 'vitest';
+import type { ServiceFailure } from '../model_client/model_request';
+import { scriptedModels } from '../providers/scripted_models';
+import { MannerSearch } from './manner_search';
+import type { Manners } from './manners';
+
+const refuse = (status: number, detail: string): ServiceFailure => ({
+  kind: 'failed',
+  hasSpoken: false,
+  status,
+  detail,
+});
+
+const picture = (id: string) => ({
+  type: 'image' as const,
+  image: new Uint8Array(1),
+  providerOptions: { picture: { id, name: id } },
+});
+const messages: ModelMessage[] = [
+  { role: 'user', content: [picture('old')] },
+  { role: 'assistant', content: 'A cat.' },
+  { role: 'user', content: [picture('new')] },
+];
+
+const picturesIn = ({ seesPictures, refusedPictures }: Manners) =>
+  seesPictures ? ['old', 'new'].filter((id) => !refusedPictures.includes(id)) : [];
+
+const noPath = refuse(404, 'Not found');
+const readsText = (manners: Manners) =>
+  picturesIn(manners).length > 0 ? refuse(400, "content.type: ['text']") : null;
+
+test.each<
+  [
+    service: string,
+    baseUrl: string,
+    protocol: string,
+    answer: (manners: Manners) => ServiceFailure | null,
+    tries: string[],
+  ]
+>([
+  [
+    'reads only the beginning of a conversation in the protocol of the model’s name',
+    'http://gateway/v1',
+    'openai-responses',
+    ({ protocol }) => (protocol === 'openai-responses' ? refuse(400, 'Input should be a string') : null),
+    ['openai-responses old new', 'openai-compatible old new'],
+  ],
+  [
+    'speaks nothing but that protocol, and reads only text',
+    'http://gateway/v1',
+    'anthropic',
+    (manners) => (manners.protocol === 'anthropic' ? readsText(manners) : noPath),
+    ['anthropic old new', 'openai-compatible old new', 'anthropic old', 'anthropic'],
+  ],
+  [
+    'is the maker’s own',
+    'https://api.openai.com/v1',
+    'openai-responses',
+    readsText,
+    ['openai-responses old new', 'openai-responses old', 'openai-responses'],
+  ],
+  [
+    'has too many requests',
+    'http://gateway/v1',
+    'openai-responses',
+    () => refuse(429, 'Rate limit reached'),
+    ['openai-responses old new', '429'],
+  ],
+])('finds the manners for a service that %s', (_service, baseUrl, wireProtocol, answer, expected) => {
+  const model = { ...scriptedModels[0], wireProtocol };
+  const search = new MannerSearch(
+    { model, reasoningEffort: null, serviceTier: null },
+    { baseUrl, own: 'openai-compatible', known: undefined },
+  );
+  const tries: string[] = [];
+  for (let failure: ServiceFailure | null = null; !failure; ) {
+    tries.push([search.manners.protocol, ...picturesIn(search.manners)].join(' '));
+    const refusal = answer(search.manners);
+    if (!refusal) break;
+    failure = search.goOn(refusal, { instructions: '', messages, functions: [] });
+    if (failure?.kind === 'failed') tries.push(String(failure.status));
+  }
+  expect(tries).toEqual(expected);
+});

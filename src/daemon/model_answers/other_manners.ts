@@ -1,0 +1,169 @@
+import type { ModelMessage } from 'ai';
+import type { AnsweringProtocol } from '../model_client/answering_protocol';
+import { causeOf, type FailureCause, hasOwnReason, outputLimitIn } from '../model_client/model_failure';
+import type { ModelRequest, ServiceFailure, ServiceRefusal } from '../model_client/model_request';
+import type { CallForm } from '../model_client/repeated_calls';
+import { hasDocuments } from './document_parts';
+import type { Manners } from './manners';
+import { guessMostBytes, isAboutPictures, listOmissions, listPictures } from './pictures';
+
+type Asked = Pick<ModelRequest, 'messages' | 'functions'>;
+
+const hasCalls = (messages: readonly ModelMessage[]): boolean => messages.some(({ role }) => role === 'tool');
+
+/** The form for calls that a refusal asks for; null when it is about something else. */
+function changeCallForm(form: CallForm, detail: string): CallForm | null {
+  if (/call.{0,12}\bid\b.*(a-z|alphanumeric|length|nine)/i.test(detail))
+    return { ...form, hasShortIds: true };
+  if (/thought.?signature/i.test(detail)) return { ...form, isSigned: true };
+  if (!/\breasoning(_content|_text)?\b(?!.effort)/i.test(detail)) return null;
+  const isUnwanted = /unsupported|not (supported|permitted|allowed)|extra|unknown|unexpected|unrecogni/i;
+  return { ...form, thoughts: isUnwanted.test(detail) ? 'none' : 'all' };
+}
+
+/** What else there is to try for a model. */
+interface Alternatives {
+  tunings: number;
+  addresses: number;
+  /** What the model's name or list entry says that it speaks, and what its provider speaks by itself. */
+  named: AnsweringProtocol;
+  own: AnsweringProtocol;
+  /** Whoever has made the named protocol speaks it there. */
+  isMakers: boolean;
+  /** Protocol and place are a guess, and there is more to try in the former ones. */
+  isGuess: boolean;
+  /** The pictures that it is known to refuse. */
+  refusedPictures: readonly string[];
+}
+
+/** Some services answer unknown paths with a status of success. */
+const isUnknownThere = ({ status, detail }: ServiceRefusal) =>
+  status === null ? /unexpected endpoint/i.test(detail) : [404, 405, 501].includes(status);
+const isTurnedAway = (status: number | null) => status === 401 || status === 403;
+
+/** Where else the model may be meant, when it isn't known in this place. */
+function listOtherPlaces(
+  manners: Manners,
+  refusal: ServiceRefusal,
+  { addresses, named, own }: Alternatives,
+): Manners[] {
+  const isUnknown = isUnknownThere(refusal);
+  // A gateway may name a model that by itself speaks another protocol, and look for its key in one way only.
+  const protocol = isUnknown ? 'openai-compatible' : isTurnedAway(refusal.status) ? own : named;
+  if (manners.protocol === named && protocol !== named) return [{ ...manners, protocol, tuning: 0 }];
+  return isUnknown && manners.address + 1 < addresses ? [{ ...manners, address: manners.address + 1 }] : [];
+}
+
+/** What the words of a refusal ask for. */
+function listAskedFor(
+  manners: Manners,
+  refusal: ServiceRefusal,
+  { tunings }: Alternatives,
+  messages: readonly ModelMessage[],
+): Manners[] {
+  const { detail } = refusal;
+  const others: Manners[] = [];
+  if (manners.countsTokens && /stream_options|include_usage/i.test(detail)) {
+    others.push({ ...manners, countsTokens: false });
+  }
+  const mostOutputTokens = outputLimitIn(refusal, manners.mostOutputTokens);
+  if (mostOutputTokens !== null) others.push({ ...manners, mostOutputTokens });
+  const form = manners.calls && hasCalls(messages) && changeCallForm(manners.calls, detail);
+  if (form) others.push({ ...manners, calls: form });
+  if (manners.tuning + 1 < tunings && /reason|think|effort|budget|tier|option/i.test(detail)) {
+    others.push({ ...manners, tuning: manners.tuning + 1 });
+  }
+  if (/system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i.test(detail)) {
+    others.push({ ...manners, takesInstructions: false });
+  }
+  if (/pdf|document|\bfiles?\b|media.?type|attachment/i.test(detail) && hasDocuments(messages)) {
+    others.push({ ...manners, readsDocuments: false });
+  }
+  return others;
+}
+
+/** The largest picture smaller, where that one may be to blame. */
+function listWithSmallerPictures(
+  manners: Manners,
+  refusal: ServiceRefusal,
+  messages: readonly ModelMessage[],
+): Manners[] {
+  const mostPictureBytes = manners.seesPictures ? guessMostBytes(messages, refusal, manners) : null;
+  return mostPictureBytes === null ? [] : [{ ...manners, mostPictureBytes }];
+}
+
+/** Ever fewer pictures, and in the end none. */
+function listWithFewerPictures(
+  manners: Manners,
+  refusal: ServiceRefusal,
+  { refusedPictures }: Alternatives,
+  messages: readonly ModelMessage[],
+): Manners[] {
+  const isSent = ({ id }: { id: string }) => !manners.refusedPictures.includes(id);
+  if (!manners.seesPictures || !listPictures(messages).some(isSent)) return [];
+  const omissions = listOmissions(messages, refusal, manners.refusedPictures, refusedPictures);
+  return [
+    ...omissions.map((omission) => ({ ...manners, refusedPictures: omission })),
+    { ...manners, seesPictures: false },
+  ];
+}
+
+/** Whatever a service dislikes, neither a call nor a picture must end the conversation for good. */
+function listSimpler(
+  manners: Manners,
+  refusal: ServiceRefusal,
+  alternatives: Alternatives,
+  { messages, functions }: Asked,
+): Manners[] {
+  const { status, detail } = refusal;
+  const withFewerPictures = listWithFewerPictures(manners, refusal, alternatives, messages);
+  const isAboutPicture = isAboutPictures(status, detail);
+  const isAboutFunctions = functions.length > 0 && /tool|function/i.test(detail);
+  const withoutFunctions = isAboutFunctions ? [{ ...manners, takesFunctions: false }] : [];
+  return [
+    ...(isAboutPicture ? withFewerPictures : []),
+    ...(/support|enable|available/i.test(detail) ? withoutFunctions : []),
+    ...(hasCalls(messages) ? [{ ...manners, calls: false as const }] : []),
+    ...withoutFunctions,
+    ...withFewerPictures,
+  ];
+}
+
+/** Whatever the form of a request, nobody reads it then. */
+const UNREAD: ReadonlySet<FailureCause> = new Set(['down', 'unready', 'busy', 'credit']);
+
+/** Other forms for a request that was refused in this one, the likeliest first; null when the form is not to blame. */
+export function listOtherManners(
+  manners: Manners,
+  reply: ServiceFailure,
+  alternatives: Alternatives,
+  asked: Asked,
+): Manners[] | null {
+  if (reply.kind !== 'failed' || reply.hasSpoken || UNREAD.has(causeOf(reply))) return null;
+  const { status } = reply;
+  const { named, isMakers, isGuess } = alternatives;
+  const places = listOtherPlaces(manners, reply, alternatives);
+  if (isTurnedAway(status) || (isGuess && isUnknownThere(reply))) return places;
+  const withSmallerPictures = listWithSmallerPictures(manners, reply, asked.messages);
+  if (causeOf(reply) === 'tooLong') {
+    return [...withSmallerPictures, ...listWithFewerPictures(manners, reply, alternatives, asked.messages)];
+  }
+  // Many gateways know the path of a protocol, and read no more of it than the first message of a conversation.
+  const isHalfSpoken = manners.protocol === named && !isMakers && (status === 400 || status === 422);
+  return [
+    ...places,
+    ...listAskedFor(manners, reply, alternatives, asked.messages),
+    ...withSmallerPictures,
+    ...(isHalfSpoken ? [{ ...manners, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
+    ...listSimpler(manners, reply, alternatives, asked),
+  ];
+}
+
+/**
+ * The refusal that tells most. When a model is looked for under other forms and places, the first answer may be the
+ * true one, and the last only say that nothing is there.
+ */
+export function chooseReason(refusals: readonly ServiceFailure[], last: ServiceFailure): ServiceFailure {
+  const isAboutPlace = last.kind === 'failed' && (isUnknownThere(last) || isTurnedAway(last.status));
+  return isAboutPlace ? (refusals.find(hasOwnReason) ?? refusals[0] ?? last) : last;
+}
