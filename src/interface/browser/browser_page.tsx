@@ -63,6 +63,10 @@ export function BrowserPage() {
   const { tabs } = browser;
   const { isExtensionsOpen } = useStore(screen.state);
   const isPageShown = tabs.length > 0 && !isExtensionsOpen;
+  useEffect(() => {
+    // What led to the page has gone.
+    if (isPageShown && document.activeElement === document.body) view.current?.focus();
+  }, [isPageShown]);
   const relayStatus = useStore(screen.relayTabs.status);
   const driver = describeBrowserDriver(useStore(screen.agentBrowser.state), relayStatus);
 

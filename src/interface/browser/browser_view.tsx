@@ -104,12 +104,6 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     field.current?.dispatchEvent(new KeyboardEvent('keydown', event));
   }, []);
 
-  const isAsking = picker !== null || dialog !== null;
-  useEffect(() => {
-    // What led to the page, or took the focus from it, has gone.
-    if (!isAsking && document.activeElement === document.body) field.current?.focus({ preventScroll: true });
-  }, [isAsking]);
-
   return (
     <div data-testid="inapp-browser-view" className={mergeClasses('relative overflow-hidden', className)}>
       <div
@@ -134,7 +128,9 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
         className="pointer-events-none absolute size-px resize-none opacity-0"
         style={{ left: caret?.x ?? 0, top: caret ? caret.y + caret.height : 0 }}
       />
-      {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} onKey={takeKey} />}
+      {picker && (
+        <PickerField key={picker.id} picker={picker} pageField={field} onPick={link.pick} onKey={takeKey} />
+      )}
       {suggestions && <SuggestionList suggestions={suggestions} onPick={link.takeSuggestion} />}
       {dialog && <PageDialog key={dialog.id} dialog={dialog} pageField={field} onAnswer={link.answer} />}
     </div>

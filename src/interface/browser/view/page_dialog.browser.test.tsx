@@ -62,3 +62,12 @@ it('leaves the focus to what is written elsewhere', async () => {
   await userEvent.keyboard('secret');
   expect(container.querySelector<HTMLTextAreaElement>('#chat')?.value).toBe('secret');
 });
+
+it('lets a text go on where an answer by mouse has broken it off', async () => {
+  focus('#chat');
+  ask('alert');
+  await expect.poll(isReadable).toBe(true);
+  await userEvent.click(page.getByRole('button'));
+  flushSync(() => root.render(null));
+  expect(document.activeElement?.id).toBe('chat');
+});

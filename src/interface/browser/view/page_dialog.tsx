@@ -34,7 +34,7 @@ function useWording({ type, message }: BrowserViewDialog) {
 
 /**
  * Gives the question the focus where the page had it, and gives it back in the end. Whoever writes elsewhere goes on
- * there; a page that is being left, though, may have lost the focus to the button that leads away.
+ * there, also after an answer by mouse. A page that is being left may have lost the focus to the button that leads away.
  */
 function useFocusOfPage(type: BrowserViewDialog['type'], pageField: PageDialogProps['pageField']) {
   const message = useRef<HTMLParagraphElement>(null);
@@ -42,10 +42,17 @@ function useFocusOfPage(type: BrowserViewDialog['type'], pageField: PageDialogPr
     const page = pageField.current;
     const question = message.current?.closest('form');
     const focused = document.activeElement;
+    let writtenIn: HTMLElement | null = null;
+    const noteWriting = ({ relatedTarget }: FocusEvent) => {
+      if (relatedTarget instanceof HTMLElement && !question?.contains(relatedTarget))
+        writtenIn = isEditableTarget(relatedTarget) ? relatedTarget : null;
+    };
+    question?.addEventListener('focusin', noteWriting);
     if (focused === page || (type === 'beforeunload' && !isEditableTarget(focused)))
       question?.querySelector<HTMLElement>('[data-first]')?.focus({ preventScroll: true });
     return () => {
-      if (question?.contains(document.activeElement)) page?.focus({ preventScroll: true });
+      question?.removeEventListener('focusin', noteWriting);
+      if (question?.contains(document.activeElement)) (writtenIn ?? page)?.focus({ preventScroll: true });
     };
   }, [type, pageField]);
   return message;

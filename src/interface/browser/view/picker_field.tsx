@@ -1,8 +1,10 @@
-import { useEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import type { BrowserViewPicker } from '../../../shared/api/browser_view';
 
 interface PickerFieldProps {
   picker: BrowserViewPicker;
+  /** Has the focus while the user writes into the page. */
+  pageField: RefObject<HTMLElement | null>;
   /** Without a value the user has left it as it was. */
   onPick(value: string | null): void;
   /** The list or calendar was closed, or its keys would be its own: this one is meant for the page. */
@@ -24,7 +26,7 @@ function groupOptions({ options }: BrowserViewPicker) {
 }
 
 /** Lies over a control of the page and opens the list or the calendar that the page itself can't show. */
-export function PickerField({ picker, onPick, onKey }: PickerFieldProps) {
+export function PickerField({ picker, pageField, onPick, onKey }: PickerFieldProps) {
   const field = useRef<HTMLSelectElement & HTMLInputElement>(null);
   const { x, y, width, height } = picker.area;
   const shared = {
@@ -36,9 +38,14 @@ export function PickerField({ picker, onPick, onKey }: PickerFieldProps) {
     style: { left: x, top: y, width, height },
     onBlur: () => onPick(null),
   };
-  useEffect(() => {
+  useLayoutEffect(() => {
     const control = field.current;
+    const page = pageField.current;
     if (!control) return undefined;
+    if (document.activeElement !== page) {
+      onPick(null); // A slow page opens it only now, and the user writes elsewhere.
+      return undefined;
+    }
     control.focus({ preventScroll: true });
     try {
       control.showPicker();
@@ -49,11 +56,22 @@ export function PickerField({ picker, onPick, onKey }: PickerFieldProps) {
     const finish = () => onPick(control.value);
     control.addEventListener('change', finish);
     control.addEventListener('keydown', onKey);
+    // On some desktops the press that closes an open list tells nobody where it was, but its release does.
+    const followPress = ({ clientX, clientY }: PointerEvent) => {
+      const pressed = document.elementFromPoint(clientX, clientY);
+      if (!pressed || control.parentElement?.contains(pressed)) return;
+      const written = pressed.closest<HTMLElement>('input, textarea, [contenteditable]');
+      if (written) written.focus({ preventScroll: true });
+      else control.blur();
+    };
+    window.addEventListener('pointerup', followPress, true);
     return () => {
+      window.removeEventListener('pointerup', followPress, true);
       control.removeEventListener('change', finish);
       control.removeEventListener('keydown', onKey);
+      if (document.activeElement === control) page?.focus({ preventScroll: true });
     };
-  }, [onPick, onKey]);
+  }, [pageField, onPick, onKey]);
 
   if (picker.type !== 'select') return <input type={picker.type} {...picker.attributes} {...shared} />;
   return (
