@@ -7,6 +7,7 @@ import {
   mkdtempSync,
   openSync,
   readdirSync,
+  readFileSync,
   rmSync,
   writeFileSync,
   writeSync,
@@ -176,6 +177,25 @@ test('tells what failed before it died, and what failed with it', async () => {
   await second.stop();
 });
 
+/** Reads a turn to its end, and does something once it has begun. */
+async function say(client: DaemonClient, request: object, meanwhile?: () => unknown): Promise<void> {
+  for await (const { eventType } of client.stream('StreamChat', { requestId: 'r', ...request })) {
+    if (eventType === 'turn_started') await meanwhile?.();
+  }
+}
+
+function fill(disk: string): void {
+  const filler = openSync(join(disk, 'filler'), 'w');
+  for (let size = 2 ** 20; size >= 1; size = Math.floor(size / 2)) {
+    try {
+      for (;;) writeSync(filler, Buffer.alloc(size));
+    } catch {
+      // Full, but for less than that.
+    }
+  }
+  closeSync(filler);
+}
+
 test.runIf(canMountDisks())('refuses what a full disk can’t take, and keeps all the rest', async () => {
   const daemon = await startDaemon({ diskSize: '4m' });
   const disk = `/proc/${daemon.pid}/root${daemon.dataDir}`;
@@ -193,15 +213,7 @@ test.runIf(canMountDisks())('refuses what a full disk can’t take, and keeps al
   const long = `plan ${'x'.repeat(30_000)}`;
   for (const text of [long, 'plan 1']) await say(text);
 
-  const filler = openSync(join(disk, 'filler'), 'w');
-  for (let size = 2 ** 20; size >= 1; size = Math.floor(size / 2)) {
-    try {
-      for (;;) writeSync(filler, Buffer.alloc(size));
-    } catch {
-      // Full, but for less than that.
-    }
-  }
-  closeSync(filler);
+  fill(disk);
   // There may be room for a line or two in what is taken already.
   const kept = [long, 'plan 1'];
   for (let count = 0; count < 3; count += 1) {
@@ -225,3 +237,56 @@ test.runIf(canMountDisks())('refuses what a full disk can’t take, and keeps al
   expect(await asked(new DaemonClient(next))).toEqual(kept);
   await next.stop();
 });
+
+test.runIf(canMountDisks())(
+  'writes down what the user has said into an answer as soon as there is room',
+  async () => {
+    const daemon = await startDaemon({ diskSize: '4m' });
+    const disk = `/proc/${daemon.pid}/root${daemon.dataDir}`;
+    const client = new DaemonClient(daemon);
+    const [session, other] = await Promise.all(
+      [0, 1].map(() => client.call('CreateSession', { projectId: '__assistant__' })),
+    );
+    const isQueued = () => readFileSync(join(disk, 'stand-in/queues.json'), 'utf8').includes('And then?');
+    await say(client, { ...session, userPrompt: 'silence 30' }, async () => {
+      await client.call('SteerChat', { ...session, steerContent: 'And then?' });
+      fill(disk);
+      await client.call('StopChat', session);
+    });
+    expect(await client.call('GetQueueState', session)).toMatchObject({ items: [{ content: 'And then?' }] });
+    expect(existsSync(join(disk, 'stand-in/queues.json'))).toBe(false);
+    rmSync(join(disk, 'filler'));
+    await say(client, { ...other, userPrompt: 'table' });
+    expect(isQueued()).toBe(true);
+    await daemon.stop();
+  },
+);
+
+test.runIf(canMountDisks())(
+  'takes over what a crash cut off once there is room, before anything else is said',
+  async () => {
+    const first = await startDaemon({ dataDir: newFolder() });
+    const client = new DaemonClient(first);
+    const session = await client.call('CreateSession', { projectId: '__assistant__' });
+    const unfinished = join(first.dataDir, 'stand-in/unfinished', `${session.sessionId}.json`);
+    const isKept = () => existsSync(unfinished) && readFileSync(unfinished, 'utf8').includes('silence.');
+    const asked = { ...session, userPrompt: 'long-answer 20000 silence 30' };
+    const reading = say(client, asked).catch(() => undefined);
+    await expect.poll(isKept, { timeout: 8000 }).toBe(true);
+    await client.call('SteerChat', { ...session, steerContent: 'And then?' });
+    await first.kill();
+    await reading;
+
+    const second = await startDaemon({ dataDir: first.dataDir, diskSize: '8m', diskRoom: '48K' });
+    const next = new DaemonClient(second);
+    const shown = async () =>
+      recordsOf((await next.call('GetSessionHistory', session)).messages).map(({ status }) => status);
+    expect(await shown()).toEqual(['completed']);
+    await expect(say(next, { ...session, userPrompt: 'table' })).rejects.toThrow('ENOSPC');
+    rmSync(`/proc/${second.pid}/root${second.dataDir}/filler`);
+    await say(next, { ...session, userPrompt: 'table' });
+    expect(await shown()).toEqual(['completed', 'failed', 'completed', 'completed']);
+    expect(await next.call('GetQueueState', session)).toMatchObject({ items: [{ content: 'And then?' }] });
+    await second.stop();
+  },
+);

@@ -19,6 +19,8 @@ import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
 import { RecentMap } from '../state/recent_map';
+import type { Unwritten } from '../state/unwritten';
+import type { StoredTask } from '../tasks/task_store';
 import type { ConnectStream } from '../wire/connect_stream';
 import type { EventHub } from '../wire/event_hub';
 import { AgentVoice, type VoiceServices } from './agent_voice';
@@ -27,8 +29,7 @@ import type { ChatMessage } from './chat_message';
 import { GivenUp } from './given_up';
 import { taskResultMessage } from './task_result';
 import { type ServiceCall, type Steer, Turn, type TurnEnd } from './turn';
-import { UnfinishedAnswers } from './unfinished_answers';
-import { UnsavedAnswers } from './unsaved_answers';
+import { type Unfinished, UnfinishedAnswers } from './unfinished_answers';
 
 /**
  * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
@@ -86,6 +87,11 @@ interface Services extends VoiceServices {
   providers: ProviderStore;
   sessions: SessionStore;
   events: EventHub;
+  queues: {
+    /** Fails as long as it can't be written down. */
+    save(): void;
+  };
+  unwritten: Unwritten;
   /** Refuses what would begin new work where the user has switched that off. */
   refuseNewWork(session: SessionRecord): void;
   /** Counts what each turn has taken. */
@@ -102,7 +108,6 @@ export class ChatService {
     this.turns.has(sessionId),
   );
   private readonly unfinished: UnfinishedAnswers;
-  private readonly unsaved = new UnsavedAnswers();
 
   constructor(
     private readonly services: Services,
@@ -152,7 +157,8 @@ export class ChatService {
     const message = keepOrigin(chat.message, messages);
     const turn = new Turn(session, chat.requestId, chosen, events, message.origin);
     // Refused at once where it can't be kept: an answer to it would have lost its question.
-    this.unsaved.save(session.sessionId);
+    this.services.unwritten.saveAll();
+    this.services.unwritten.save(session.sessionId);
     this.storeMessage(turn, message, { inputMode: chat.inputMode });
     if (open) turn.openStream(open());
     this.turns.set(session.sessionId, turn);
@@ -194,56 +200,82 @@ export class ChatService {
 
   /** Keeps what the running turns have said so far; for the end of the daemon. */
   close(): void {
-    this.unsaved.saveAll();
+    const { unwritten } = this.services;
+    unwritten.saveAll();
     for (const turn of this.turns.values()) {
       try {
         this.endTasks(turn);
         // Nobody has stopped it: the user finds why there is no more of it, and can ask again.
         this.storeAnswer(turn, 'failed', { error: inSystemLanguage(leftOff) });
         this.countUse(turn, 'canceled');
-        this.onTurnEnd({ session: turn.session, end: 'canceled', leftSteers: turn.waitingSteers.splice(0) });
-        this.unfinished.forget(turn.session.sessionId);
+        const leftSteers = turn.waitingSteers.splice(0);
+        this.conclude({ session: turn.session, end: 'canceled', leftSteers });
       } catch (error) {
         // The next daemon finds it among the unfinished answers.
         console.error(error);
       }
     }
+    unwritten.saveAll();
   }
 
-  /**
-   * Ends the turns in which an earlier daemon broke down: what it was about to say goes into the history, and what it
-   * had not heard yet back to the user.
-   */
-  endUnfinished(): void {
-    const { sessions, tasks } = this.services;
-    const store = (sessionId: string, messages: readonly NewMessage[]): boolean => {
-      const session = sessions.find(sessionId);
-      if (!session) return true;
-      try {
-        const known = new Set(sessions.history(session).messages.map(({ id }) => id));
-        for (const message of messages) if (!known.has(message.id)) sessions.append(session, message);
-        return true;
-      } catch (error) {
-        // One damaged conversation is no reason to keep the user from all others.
-        console.error(error);
-        return false;
-      }
-    };
-    const lostTasks = tasks.abandon(() => true);
-    for (const { sessionId, messages, steers = [], calls = [] } of this.unfinished.list()) {
-      if (!store(sessionId, messages)) continue;
-      followUp(() => {
-        const session = sessions.find(sessionId);
-        if (session) {
-          for (const call of calls) followUp(() => this.services.usage.addCall(session, call));
-          const heard = new Set(sessions.history(session).messages.map(({ steerId }) => steerId));
-          const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
-          this.onTurnEnd({ session, end: 'failed', leftSteers });
-        }
-        this.unfinished.forget(sessionId);
-      });
+  /** Tells of a turn's end. What is kept of it for a crash goes once history and queue have it all. */
+  private conclude(ended: EndedTurn, saveAnswer = () => {}): void {
+    const { queues, unwritten } = this.services;
+    const { sessionId } = ended.session;
+    let isQueued = true;
+    try {
+      this.onTurnEnd(ended);
+    } catch (error) {
+      console.error(error);
+      isQueued = false;
     }
-    for (const task of lostTasks) store(task.sessionId ?? '', [taskResultMessage(task)]);
+    const finish = () => {
+      saveAnswer();
+      if (!isQueued) queues.save();
+      this.unfinished.forget(sessionId);
+    };
+    followUp(() => unwritten.write(sessionId, finish));
+  }
+
+  /** Ends the turns in which an earlier daemon broke down, or as soon as there is room for what is left of them. */
+  endUnfinished(): void {
+    const { tasks, unwritten } = this.services;
+    for (const left of this.unfinished.list()) {
+      followUp(() => unwritten.write(left.sessionId, () => this.takeOver(left)));
+    }
+    const running = tasks.list().filter(({ status }) => status === 'running');
+    for (const { execId, sessionId = '' } of running.reverse()) {
+      let ended: StoredTask[] = [];
+      const end = () => {
+        if (ended.length === 0) ended = tasks.abandon((task) => task.execId === execId);
+        this.complete(sessionId, ended.map(taskResultMessage));
+      };
+      followUp(() => unwritten.write(execId, end));
+    }
+  }
+
+  /** What the agent was about to say goes into the history, and what it had not heard yet back to the user. */
+  private takeOver({ sessionId, messages, steers = [], calls = [] }: Unfinished): void {
+    const { sessions, usage } = this.services;
+    const session = sessions.find(sessionId);
+    const history = this.complete(sessionId, messages);
+    if (!session) this.unfinished.forget(sessionId);
+    if (!session || !history) return;
+    for (const call of calls) followUp(() => usage.addCall(session, call));
+    const heard = new Set(history.messages.map(({ steerId }) => steerId));
+    const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
+    this.conclude({ session, end: 'failed', leftSteers });
+  }
+
+  /** Adds what the history doesn't have yet. One that is damaged is no reason to keep the user from all others. */
+  private complete(sessionId: string, messages: readonly NewMessage[]): SessionHistory | undefined {
+    const { sessions } = this.services;
+    const session = sessions.find(sessionId);
+    const history = session && sessions.findHistory(session);
+    if (!history) return undefined;
+    const known = new Set(history.messages.map(({ id }) => id));
+    for (const message of messages) if (!known.has(message.id)) sessions.append(session, message);
+    return history;
   }
 
   /** Writes down what a crash would take of a turn. */
@@ -303,20 +335,21 @@ export class ChatService {
     const { sessionId } = turn.session;
     const status = end;
     const failure = end === 'failed' ? describeFailure(chat.message, error) : undefined;
+    let isSaved = false;
     const save = () => {
+      if (isSaved) return;
       this.endTasks(turn);
       if (this.services.sessions.find(sessionId)) this.storeAnswer(turn, status, failure);
-      this.unfinished.forget(sessionId);
+      isSaved = true;
     };
     try {
       save();
     } catch (failure) {
       // What can't be written down may be lost with the next start, so the user has to know.
-      this.unsaved.add(sessionId, save);
       end = 'failed';
       error = failure;
     }
-    return this.end(turn, end, error);
+    return this.end(turn, end, { error, save });
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
@@ -346,7 +379,7 @@ export class ChatService {
 
   /** Keeps what the turn took, and answers how full it has left the context. */
   private countUse(turn: Turn, end: TurnEnd): ReturnType<typeof measureContext> {
-    const { sessions, usage } = this.services;
+    const { sessions, unwritten, usage } = this.services;
     const history = sessions.history(turn.session);
     const contextUsage = measureContext(
       this.services.providers.windows.fit(turn.model),
@@ -354,15 +387,15 @@ export class ChatService {
       NO_DRAFT,
       turn.sent,
     );
-    try {
-      usage.add(turn, end, history, contextUsage);
-    } catch (failure) {
-      console.error(failure);
-    }
+    followUp(() => unwritten.write(turn.id, () => usage.add(turn, end, history, contextUsage)));
     return contextUsage;
   }
 
-  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<TurnEnd> {
+  private async end(
+    turn: Turn,
+    end: TurnEnd,
+    { error, save }: { error: unknown; save: () => void },
+  ): Promise<TurnEnd> {
     const { session } = turn;
     const message = messageOf(error);
     const leftSteers = turn.waitingSteers.splice(0);
@@ -381,11 +414,7 @@ export class ChatService {
     } else {
       void turn.emit('turn_failed', { error: message, contextUsage });
     }
-    try {
-      this.onTurnEnd({ session, end, leftSteers });
-    } catch (failure) {
-      console.error(failure);
-    }
+    this.conclude({ session, end, leftSteers }, save);
     await wait(ANNOUNCEMENT_LEAD_MS);
     turn.endStream(error instanceof BrokenStream ? error.reason : undefined);
     return end;

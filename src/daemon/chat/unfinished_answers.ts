@@ -6,7 +6,7 @@ import { followUp } from '../state/follow_up';
 import { GrowingFile, removeGrowingFile } from '../state/growing_file';
 import type { ServiceCall, Steer } from './turn';
 
-interface Unfinished {
+export interface Unfinished {
   sessionId: string;
   /** As they go into the history when nobody ends the turn: the answer, then what its tasks have said. */
   messages: readonly NewMessage[];

@@ -41,6 +41,11 @@ export class QueueService {
     return this.store.of(session);
   }
 
+  /** Fails as long as it can't be written down. */
+  save(): void {
+    this.store.save();
+  }
+
   /** Those that wait until somebody lets them go on. */
   held(): readonly Queue[] {
     return this.store.held();
@@ -195,14 +200,18 @@ export class QueueService {
 
   /** Goes on after a good end; after any other the user has to say so. */
   handleTurnEnd({ session, end, leftSteers }: EndedTurn): void {
-    const left = leftSteers.map(({ message, steerId, target }) =>
-      this.createItem(session, {
-        ...message,
-        target: this.isOfAgent(session) ? undefined : target,
-        degradedFromSteer: true,
-        sourceSteerId: steerId,
-      }),
-    );
+    // Those of a daemon that has broken down may have come there before.
+    const known = new Set(this.state(session).items.map(({ sourceSteerId }) => sourceSteerId));
+    const left = leftSteers
+      .filter(({ steerId }) => !known.has(steerId))
+      .map(({ message, steerId, target }) =>
+        this.createItem(session, {
+          ...message,
+          target: this.isOfAgent(session) ? undefined : target,
+          degradedFromSteer: true,
+          sourceSteerId: steerId,
+        }),
+      );
     if (left.length === 0 && !this.hasWaiting(session)) return;
     try {
       // Fails where they can't be written down: who still has them elsewhere must keep them there.

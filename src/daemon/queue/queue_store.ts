@@ -4,6 +4,7 @@ import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_recor
 import type { MessageOrigin } from '../chat/chat_message';
 import type { ModelTarget } from '../models/choose_model';
 import { JsonFile } from '../state/json_file';
+import type { Unwritten } from '../state/unwritten';
 
 export interface QueueItem {
   readonly queueItemId: string;
@@ -62,7 +63,10 @@ export class QueueStore {
   private readonly file: JsonFile<QueueDocument>;
   private queues: readonly Queue[];
 
-  constructor(folder: string) {
+  constructor(
+    folder: string,
+    private readonly unwritten: Unwritten,
+  ) {
     this.file = new JsonFile(join(folder, 'queues.json'), isDocument, () => ({ queues: [] }));
     this.queues = this.file.value.queues.map(recover);
   }
@@ -92,10 +96,14 @@ export class QueueStore {
     this.queues = queues;
   }
 
-  /** Keeps what has come about. It holds also when it can't be written down, which the caller learns. */
+  /** Keeps what has come about. It holds also when it can't be written down yet, which the caller learns. */
   note(queue: Queue): void {
     this.queues = this.with(queue);
-    this.file.replace({ queues: this.queues });
+    this.unwritten.write('queues', () => this.save());
+  }
+
+  save(): void {
+    if (this.file.value.queues !== this.queues) this.file.replace({ queues: this.queues });
   }
 
   /** All of them, with this one as it is now and its items numbered anew. */

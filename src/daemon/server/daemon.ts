@@ -35,6 +35,7 @@ import { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
 import { tidyDueFile, tidyGrowingFiles } from '../state/growing_file';
 import { JsonList } from '../state/json_list';
+import { Unwritten } from '../state/unwritten';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
 import { findReceiver, readLeftEvents } from '../teams/connector_calls';
@@ -90,6 +91,7 @@ export class Daemon {
   readonly teamWork = new TeamWork(this);
   readonly triggerChannels: JsonList<IdleRecord>;
   readonly triggers: TriggerService;
+  readonly unwritten = new Unwritten();
   readonly usage: UsageLog;
   readonly vault: VaultStore;
   readonly webhooks: WebhookServer;
@@ -149,7 +151,7 @@ export class Daemon {
     this.usage = new UsageLog(folder, reportDamage);
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn), folder);
-    this.queues = new QueueService(this, new QueueStore(folder));
+    this.queues = new QueueService(this, new QueueStore(folder, this.unwritten));
     this.chats.endUnfinished();
     this.teamSessions = new TeamSessions(folder, this);
     this.schedules = new ScheduleService(folder, this, reportDamage);

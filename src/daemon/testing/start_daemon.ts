@@ -7,7 +7,7 @@
  *
  * It works in a temporary data directory, which a later run clears away; `startDaemon({ dataDir })` starts
  * another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
- * `startDaemon({ diskSize })` gives it a small disk that ends with it, where `canMountDisks()`.
+ * `startDaemon({ diskSize })` gives it a small disk that ends with it, where `canMountDisks()`; see `DaemonOptions`.
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
@@ -59,18 +59,19 @@ function temporaryDataDir(): string {
   return mkdtempSync(join(tmpdir(), FOLDER_PREFIX));
 }
 
-/** Runs a program that alone sees a disk of its own in a folder. */
-const onDisk = (folder: string, size: string): string[] => [
-  'unshare',
-  '-Urm',
-  'sh',
-  '-c',
-  `mount -t tmpfs -o size=${size} tmpfs "$0" && exec "$@"`,
-  folder,
-];
+/** Runs a program that alone sees a disk of its own in a folder, with what is there, and with no more room than that. */
+function onDisk(folder: string, size: string, room?: string): string[] {
+  const fill = `cat /dev/zero > "$0/filler" 2> /dev/null || truncate -s -${room} "$0/filler"`;
+  const script = [
+    `cd "$0" && mount -t tmpfs -o size=${size} tmpfs "$0" && cp -a . "$0" && cd /`,
+    ...(room ? [fill] : []),
+    'exec "$@"',
+  ];
+  return ['unshare', '-Urm', 'sh', '-ec', script.join('\n'), folder];
+}
 
 export function canMountDisks(): boolean {
-  const [program = '', ...rest] = onDisk(tmpdir(), '1m');
+  const [program = '', ...rest] = onDisk(temporaryDataDir(), '1m');
   return process.platform === 'linux' && spawnSync(program, [...rest, 'true']).status === 0;
 }
 
@@ -78,13 +79,15 @@ interface DaemonOptions {
   dataDir?: string;
   /** As `mount` takes it. The test finds the disk in `/proc/PID/root`. */
   diskSize?: string;
+  /** What is free of it; a file `filler` takes the rest. */
+  diskRoom?: string;
 }
 
 /** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
 export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaemon> {
   const dataDir = options.dataDir ?? temporaryDataDir();
   const token = randomBytes(32).toString('hex');
-  const disk = options.diskSize ? onDisk(dataDir, options.diskSize) : [];
+  const disk = options.diskSize ? onDisk(dataDir, options.diskSize, options.diskRoom) : [];
   const [program = '', ...rest] = [...disk, process.execPath, await bundleDaemon()];
   const child = spawn(program, rest, {
     // What it creates first is in the system's language, which must not depend on the machine.
