@@ -10,10 +10,7 @@ import {
 import { describeReadFailure, notify } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
-import {
-  type AssistantMessage,
-  pushAssistantMessageSink,
-} from '../rich_content/entities/assistant_message_sinks';
+import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
@@ -28,7 +25,6 @@ import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { extensionSessions } from '../stores/extension_sessions';
 import { onChangeWhileShown, readWhile } from '../stores/live_read';
 import { modelChoiceStore } from '../stores/model_choice_store';
 import { pageStorage } from '../stores/page_storage';
@@ -131,13 +127,6 @@ export function createAssistantChat() {
     }
   }
 
-  /** What extensions say in the user's name. */
-  async function sendForExtension({ text }: AssistantMessage): Promise<void> {
-    const sessionId = isConnected.get() && (await sessions.ensureSession());
-    if (sessionId) extensionSessions.add(sessionId);
-    void sendText(text);
-  }
-
   const namesOfConversation = () =>
     [chat.sessionId.get(), ASSISTANT_PROJECT_ID].filter((name) => name !== null);
 
@@ -146,7 +135,9 @@ export function createAssistantChat() {
     let removeSink: (() => void) | undefined;
     const stop = isShown.subscribe((isNowShown) => {
       removeSink?.();
-      removeSink = isNowShown ? pushAssistantMessageSink(sendForExtension, namesOfConversation) : undefined;
+      removeSink = isNowShown
+        ? pushAssistantMessageSink(({ text }) => void sendText(text), namesOfConversation)
+        : undefined;
     });
     return () => {
       stop();

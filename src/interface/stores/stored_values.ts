@@ -24,8 +24,6 @@ const STORED_VALUES = {
   'tessarin.user.preferences.unsent': 'lasting',
   'tessarin.assistant.custom_name': 'lasting',
   'tessarin.workspace.state.v1': 'lasting',
-  /** Without it, pictures could call home that wait for a click now. */
-  'tessarin.extension.sessions': 'lasting',
   'tessarin.space.agent-groups.v1:': 'lasting',
   'tessarin.space.agent-ungrouped-order.v1:': 'lasting',
   'tessarin.work.team_board_layout.v1:': 'lasting',

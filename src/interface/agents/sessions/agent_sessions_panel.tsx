@@ -216,8 +216,6 @@ function History({ chat, ...list }: HistoryProps) {
         userSenderLabel={texts.user}
         filterMemberMessages={false}
         hasMoreHistory={hasMore}
-        // An agent's memory holds what was read in other conversations.
-        holdsWebMedia
         loadingEarlier={isLoadingEarlier}
         onLoadEarlier={chat.history.loadEarlier}
       />

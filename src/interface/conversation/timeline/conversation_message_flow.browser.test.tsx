@@ -353,32 +353,25 @@ it('names who speaks, and tells what waits for the user and that an answer is wh
   await expect.element(page.getByTestId('answer-announcement')).toHaveTextContent('Wren已回复');
 });
 
-it('asks a stranger for a picture only on a click, once the writer has read what others have written', async () => {
+it('asks a stranger for a picture only on a click, whoever has written its address', async () => {
   const picture = '![](http://127.0.0.1:9/?secret)';
-  const readFile: ChatMessage = {
-    ...makeMessage('read', ''),
-    parts: [{ id: 'call', callId: 'call', type: 'tool-call', name: 'file.read', state: 'done' }],
-  };
   await open({
     messages: [
-      makeMessage('before', picture),
-      readFile,
-      makeMessage('after', `[See ${picture}](http://127.0.0.1:9/page) ![](http://127.0.0.1:9/film.mp4)`),
+      makeMessage('pasted', `${picture} http://127.0.0.1:9/bare.png`, { role: 'user' }),
+      makeMessage('answer', `[See ${picture}](http://127.0.0.1:9/page) ![](http://127.0.0.1:9/film.mp4)`),
     ],
   });
-  const messageOf = (id: string) => document.querySelector(`[data-message-id="${id}"]`);
-  const picturesOf = (id: string) => messageOf(id)?.querySelectorAll('.markdown img').length;
+  const countPictures = () => document.querySelectorAll('[data-message-id] img').length;
   const heldTexts = () => {
     const held = page.getByTestId('held-web-media').elements();
     return held.map(({ textContent }) => textContent);
   };
-  const film = '点击后从 127.0.0.1:9 加载视频';
-  expect([picturesOf('before'), picturesOf('after')]).toEqual([1, 0]);
-  expect(heldTexts()).toEqual(['点击后从 127.0.0.1:9 加载图片', film]);
+  const [image, film] = ['图片', '视频'].map((kind) => `点击后从 127.0.0.1:9 加载${kind}`);
+  expect([countPictures(), heldTexts()]).toEqual([0, [image, image, image, film]]);
   const opened = vi.spyOn(window, 'open');
   const known = bridge.calls.length;
-  await page.getByTestId('held-web-media').first().click();
-  expect([picturesOf('after'), heldTexts()]).toEqual([1, [film]]);
+  await page.getByTestId('held-web-media').nth(2).click();
+  expect([countPictures(), heldTexts()]).toEqual([1, [image, image, film]]);
   // The link around it stays closed.
   expect([opened.mock.calls, bridge.calls.slice(known)]).toEqual([[], []]);
 });

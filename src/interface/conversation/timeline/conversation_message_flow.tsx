@@ -1,4 +1,3 @@
-import { useStore } from '@nanostores/react';
 import { LoaderCircle } from 'lucide-react';
 import {
   type ReactNode,
@@ -12,7 +11,6 @@ import {
 } from 'react';
 import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { extensionSessions } from '../../stores/extension_sessions';
 import { inLocale } from '../../texts/bilingual_text';
 import { counted } from '../../texts/counted';
 import { useMessages } from '../../texts/message_formatter';
@@ -29,7 +27,6 @@ import {
   applyDecisions,
   estimateMessageHeight,
   findOvertakenAnswer,
-  hasForeignWords,
   isNewUserMessage,
   isTurnStart,
 } from './flow_rules';
@@ -69,8 +66,6 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   bottomPadding?: number;
   /** Without it the list shows the latest messages and folds the earlier ones away, as beside other lists. */
   virtualized?: boolean;
-  /** Those who talk here have read what others have written, also where no message shows it. */
-  holdsWebMedia?: boolean;
   /** The screen itself tells why a message has failed that was sent here. */
   tellsOwnFailures?: boolean;
   onAtBottomChange?(isAtBottom: boolean): void;
@@ -102,7 +97,6 @@ function MessageList({
   scrollElement,
   bottomPadding = 0,
   virtualized = true,
-  holdsWebMedia = false,
   tellsOwnFailures = false,
   onAtBottomChange,
   ref,
@@ -156,11 +150,6 @@ function MessageList({
     return { message: display, summary: { ...display, isCanonicalSummary: true } };
   }, [userSenderLabel, speakerName, providerDisplayNames, inDrawer, hideMemberPrefix]);
 
-  const hasExtensionSpoken = useStore(extensionSessions.sessions).includes(sessionId ?? '');
-  // Nobody knows yet what was read in messages that aren't loaded.
-  const isHeldFromStart = holdsWebMedia || hasExtensionSpoken || hasMoreHistory;
-  const firstHeld = isHeldFromStart ? 0 : conversation.findIndex(hasForeignWords);
-
   const overtaken = findOvertakenAnswer(shown);
   const drawRow = (index: number, start?: number, below?: ReactNode) => {
     const message = shown[index];
@@ -181,7 +170,6 @@ function MessageList({
         isPrevTool={isToolOnlyAssistantMessage(previous)}
         isNextTool={isToolOnlyAssistantMessage(shown[index + 1])}
         suppressStreamingIndicator={message === overtaken}
-        holdsWebMedia={firstHeld >= 0 && hidden + index >= firstHeld}
       >
         {below}
       </MessageRow>

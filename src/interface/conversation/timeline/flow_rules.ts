@@ -1,6 +1,5 @@
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { isToolPart } from '../../messages/records/message_reading';
 import { applyApprovalDecision } from '../approvals/approval_decisions';
 
 /** Whether a line above the message marks the beginning of a turn. A notice draws a line itself. */
@@ -63,17 +62,6 @@ export function applyDecisions(
     messages,
   );
 }
-
-/**
- * Whether the model has read what others have written when it answers the message, or before it said this: files that the
- * user has attached or named with an @, the results of tools, what came from outside.
- */
-export const hasForeignWords = ({ role, parts, originSourceType, systemKind }: ChatMessage): boolean =>
-  originSourceType !== undefined ||
-  systemKind === 'task' ||
-  parts.some((part) =>
-    role === 'user' ? part.type !== 'text' || part.text?.includes('@') : isToolPart(part),
-  );
 
 const LINE_HEIGHT = 24;
 /** Half of them Chinese, which take twice the room. */

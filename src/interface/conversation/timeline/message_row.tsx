@@ -1,5 +1,4 @@
 import { memo, type ReactNode, useMemo } from 'react';
-import { HeldWebMedia } from '../../rich_content/elements/web_media';
 import { ChatMessageItem } from '../messages/chat_message_item';
 import type { ChatMessageItemProps, MessageRun } from '../messages/message_props';
 
@@ -9,8 +8,6 @@ interface MessageRowProps extends Omit<ChatMessageItemProps, 'run'>, MessageRun 
   start?: number;
   /** Marks the beginning of a turn. */
   hasSeparator: boolean;
-  /** Pictures from the web wait for a click. */
-  holdsWebMedia: boolean;
   measure: (element: HTMLElement | null) => void;
   children?: ReactNode;
 }
@@ -20,7 +17,6 @@ export const MessageRow = memo(function MessageRow({
   index,
   start,
   hasSeparator,
-  holdsWebMedia,
   measure,
   isPrevTool,
   isNextTool,
@@ -46,9 +42,7 @@ export const MessageRow = memo(function MessageRow({
       style={isTail ? undefined : { position: 'absolute', top: start }}
     >
       {hasSeparator && <hr className="turn-separator" data-testid="assistant-message-separator" />}
-      <HeldWebMedia value={holdsWebMedia}>
-        <ChatMessageItem {...item} run={run} />
-      </HeldWebMedia>
+      <ChatMessageItem {...item} run={run} />
       {children}
     </div>
   );

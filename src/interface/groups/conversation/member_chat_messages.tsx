@@ -64,7 +64,6 @@ export function MessageList({
       userSenderLabel={userSenderLabel}
       speakerName={owner?.name}
       filterMemberMessages={false}
-      holdsWebMedia
       hasMoreHistory={pagination?.hasMore}
       loadingEarlier={pagination?.isLoadingEarlier}
       onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}

@@ -210,7 +210,6 @@ function SessionMessages(props: SessionMessagesProps) {
       speakerName={agentName}
       sessionId={sessionId}
       filterMemberMessages={false}
-      holdsWebMedia
       hideMemberPrefix
       readableChannelTurns
       bottomPadding={24}

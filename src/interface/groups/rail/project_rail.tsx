@@ -14,7 +14,6 @@ import { previewSlot } from '../../rich_content/entities/preview_host';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../../session_chat/page_answers';
-import { extensionSessions } from '../../stores/extension_sessions';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useShownStore } from '../../stores/use_shown_store';
@@ -73,14 +72,10 @@ function useMessageSink({ conversation, team }: ProjectRailProps): void {
       const turns = groupLiveStore.talkTo(ownerKey);
       return (turns.isTurnRunning.get() ? turns.queue : turns.send)(textSubmission(text));
     };
-    const say = async (text: string) => {
-      extensionSessions.add(await groupLiveStore.ensureConversation(ownerKey));
-      await send(text);
-    };
     const getSessionId = () => groupLiveStore.activeSessionIdFor(ownerKey) ?? '';
     const removals = [
       pushAssistantMessageSink(
-        ({ text }) => say(text),
+        async ({ text }) => void (await send(text)),
         () => [`${team.id}/${ownerKey}/${getSessionId()}`, team.id],
       ),
       followPageAnswers({

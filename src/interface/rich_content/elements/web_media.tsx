@@ -1,16 +1,10 @@
 import { Film, Image, type LucideIcon, Music } from 'lucide-react';
-import { createContext, type ReactNode, useContext } from 'react';
+import type { ReactNode } from 'react';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import type { MediaKind } from '../../resources/media_types';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import '../links/chips.css';
 import './web_media.css';
-
-/**
- * Whether pictures from the web wait for a click. Whoever wrote the text may have read what others have written, which
- * told it to put what else it knows into a picture's address. Only a conversation can tell that nothing was read.
- */
-export const HeldWebMedia = createContext(true);
 
 const KINDS: Record<MediaKind, { icon: LucideIcon; name: BilingualText }> = {
   image: { icon: Image, name: { zh: '图片', en: 'picture' } },
@@ -25,13 +19,15 @@ interface WebMediaProps {
   children: ReactNode;
 }
 
-/** What is read from the web as soon as it is drawn. Give it the address as its key, too: a click is for that alone. */
+/**
+ * What would be read from the web as soon as it is drawn waits for a click: whoever wrote the text may have read what others
+ * have written, which told it to put what else it knows into the address. Give it the address as its key, too: a click is
+ * for that alone.
+ */
 export function WebMedia({ address, kind, children }: WebMediaProps) {
   const inLocale = useInLocale();
   const host = URL.canParse(address) ? new URL(address).host : '';
-  const isHeld = useContext(HeldWebMedia);
-  // What was drawn before has been asked for already.
-  const [isWanted, setWanted] = useKeptFlag(`web:${address}`, !isHeld);
+  const [isWanted, setWanted] = useKeptFlag(`web:${address}`, false);
   if (isWanted || host === '') return children;
   const { icon: Icon, name } = KINDS[kind];
   return (

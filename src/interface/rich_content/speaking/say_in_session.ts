@@ -1,4 +1,3 @@
-import { extensionSessions } from '../../stores/extension_sessions';
 import { inLocale } from '../../texts/bilingual_text';
 
 export const NOBODY_HEARS = {
@@ -12,8 +11,6 @@ export async function sayInSession(
   message: string,
   context?: object,
 ): Promise<void> {
-  // What the words may show from the web waits until the user asks for it.
-  if (sessionId) extensionSessions.add(sessionId);
   const detail = { type: 'continue_conversation', params: { message, context }, sessionId };
   const event = new CustomEvent('tessarin:openui-action', { detail, cancelable: true });
   if (window.dispatchEvent(event)) throw new Error(inLocale(NOBODY_HEARS));
