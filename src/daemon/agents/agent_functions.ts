@@ -73,9 +73,10 @@ export const agentFunctions: readonly AgentFunction[] = [
     },
     isOffered,
     lasting: {
+      kind: 'profile',
       reason: {
-        zh: '外部来的消息要修改智能体的档案，这会影响它以后的所有对话。',
-        en: 'A message from outside leads to a change of the agent’s profile, which holds for all its later conversations.',
+        zh: '要修改智能体的档案，这会影响它以后的所有对话。起因可能是别人写的内容。',
+        en: 'Changes the agent’s profile, which holds for all its later conversations. It may come of what others have written.',
       },
       name: { zh: '智能体档案', en: 'Agent profile' },
       compare(daemon, { projectId }, input) {
@@ -111,9 +112,10 @@ export const agentFunctions: readonly AgentFunction[] = [
     },
     isOffered,
     lasting: {
+      kind: 'memory',
       reason: {
-        zh: '外部来的消息要写入智能体的长期记忆，这会影响它以后的所有对话。',
-        en: 'A message from outside leads to an entry in the agent’s long-term memory, which holds for all its later conversations.',
+        zh: '要写入智能体的长期记忆，这会影响它以后的所有对话。起因可能是别人写的内容。',
+        en: 'Writes into the agent’s long-term memory, which holds for all its later conversations. It may come of what others have written.',
       },
       name: { zh: '长期记忆', en: 'Long-term memory' },
       compare(daemon, { projectId }, input) {

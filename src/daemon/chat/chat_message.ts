@@ -19,6 +19,8 @@ export interface ChatMessage {
   origin?: MessageOrigin;
   /** The agent who has said it; absent when it was the user. */
   senderId?: string;
+  /** Nobody is there to be asked about what comes of it, as it is with everything that has an origin. */
+  isUnattended?: boolean;
 }
 
 const isText = (part: object): part is { text: string } => 'text' in part && typeof part.text === 'string';

@@ -155,7 +155,9 @@ export class ChatService {
     // A turn in a conversation that can't be read could not even end.
     const { messages } = sessions.history(session);
     const message = keepOrigin(chat.message, messages);
-    const turn = new Turn(session, chat.requestId, chosen, events, message.origin);
+    // Whoever has something read once more is there.
+    const isUnattended = chat.message.isUnattended ?? chat.message.origin !== undefined;
+    const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended);
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.services.unwritten.saveAll();
     this.services.unwritten.save(session.sessionId);

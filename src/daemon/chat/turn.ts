@@ -73,6 +73,8 @@ export class Turn {
     readonly chosen: ChosenModel,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
+    /** It was begun by an event or a job, and nobody is there to be asked. */
+    readonly isUnattended = false,
   ) {
     this.servingModel = chosen.model;
   }

@@ -5,7 +5,7 @@ import { isInside } from './contained_path';
 import { Refusal } from './refusal';
 
 /** A folder as the system writes it; of what isn't there nothing can lie inside. */
-function findFolder(path: string | undefined): string | null {
+export function findFolder(path: string | undefined): string | null {
   try {
     return path ? realpathSync.native(path) : null;
   } catch {

@@ -5,6 +5,7 @@ import type { ServiceCall } from '../chat/turn';
 import type { ModelServices } from '../models/choose_model';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import type { ConnectorStore } from '../teams/connector_store';
 import type { TeamParts } from '../teams/team_functions';
 import type { TeamSessions } from '../teams/team_sessions';
 import type { ServiceCalls } from './service_calls';
@@ -14,6 +15,7 @@ export interface AnswerParts extends ModelServices, TeamParts {
   agents: AgentStore;
   attachments: AttachmentStore;
   chats: ChatService;
+  connectors: ConnectorStore;
   services: ServiceCalls;
   sessions: SessionStore;
   teamSessions: TeamSessions;

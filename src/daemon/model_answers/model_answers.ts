@@ -27,6 +27,7 @@ import {
   repeatConversation,
   repeatMessage,
 } from './conversation';
+import { needsUser } from './lasting_changes';
 import type { Picture } from './pictures';
 import type { Question } from './question';
 import { withoutCalls } from './repeated_answer';
@@ -384,19 +385,21 @@ export class ModelAnswers {
       const declared = pickDeclared(wanted, call.input);
       const input = wanted.readInput?.(daemon, session, declared) ?? declared;
       shown.arguments = input;
+      const { lasting } = wanted;
+      let lasts = lasting?.kind;
       if ('propose' in wanted) {
         const proposal = wanted.propose(daemon, session, input);
+        lasts = proposal.lasts;
         shown.approvalReason = proposal.reason[language];
         shown.describe = proposal.describe;
         run = proposal.run;
       } else run = () => wanted.run(daemon, session, input, signal);
-      const { lasting } = wanted;
-      if (lasting && daemon.teamSessions.connectorOf(session)) {
+      shown.isAlwaysAsked = lasts && needsUser(daemon, this.turn, lasts);
+      if (lasting && shown.isAlwaysAsked) {
         const { reason, name } = lasting;
         const [before, after] = lasting.compare(daemon, session, input);
         const change = run;
         shown.approvalReason = reason[language];
-        shown.isAlwaysAsked = true;
         shown.describe = () => ({ fileChange: compareFile(name[language], before, after) });
         run = () => {
           if (lasting.compare(daemon, session, input)[0] !== before) throw hasChanged(name);

@@ -5,17 +5,23 @@ import type { SessionRecord } from '../sessions/session_records';
 
 type Answer = string | JsonRecord | Promise<string | JsonRecord>;
 
+/** What outlives the conversation that it comes of: who an agent is, what it remembers, and what programs start or obey. */
+export type Lasting = 'profile' | 'memory' | 'program';
+
 /** What the user has to agree to before it is done. */
 export interface Proposal {
   reason: Wording;
+  lasts?: Lasting;
   /** What would come of it, for whoever draws the question; made only when the user is asked. */
   describe?: () => JsonRecord;
   /** Does what the user has seen, or refuses when that isn't possible any more. */
   run: () => Answer;
 }
 
-/** A change of what tells the agent what to do in later conversations. Strangers may not make it unseen. */
+/** A change of what tells the agent what to do in later conversations. */
 interface LastingChange<Parts> {
+  kind: Lasting;
+  /** For the user, where he is asked. */
   reason: Wording;
   /** What is changed. */
   name: Wording;

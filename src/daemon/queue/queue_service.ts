@@ -82,6 +82,7 @@ export class QueueService {
       target: this.findTarget(session, item.target),
       createdAtUnixMs: Date.now(),
       ...(item.origin && { origin: item.origin }),
+      ...(item.isUnattended && { isUnattended: true }),
     };
   }
 
@@ -254,7 +255,11 @@ export class QueueService {
     const messages = items.map(({ content, attachmentIds, contentParts }) =>
       readMessage({ attachmentIds, content: contentParts }, content, session.sessionId, attachments),
     );
-    const message = { ...joinMessages(messages), origin: items[0]?.origin };
+    const message = {
+      ...joinMessages(messages),
+      origin: items.find(({ origin }) => origin)?.origin,
+      isUnattended: items.some(({ isUnattended }) => isUnattended) || undefined,
+    };
     const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');
     chats.start({ requestId, session, message, chosen, inputMode: 'queue' }, null);

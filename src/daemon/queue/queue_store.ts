@@ -22,6 +22,7 @@ export interface QueueItem {
   readonly target: ModelTarget;
   readonly createdAtUnixMs: number;
   readonly origin?: MessageOrigin;
+  readonly isUnattended?: boolean;
 }
 
 export interface Queue {

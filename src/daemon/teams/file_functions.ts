@@ -8,6 +8,7 @@ import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
+import { isForPrograms } from '../projects/program_places';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
 import { compareFile, diffOf, hasChanged } from './file_change';
@@ -136,6 +137,7 @@ function proposeWriting(
       zh: `在项目组“${asked.title}”的共享目录中${verb.zh} ${name}。`,
       en: `${verb.en} ${name} in the shared folder of ${asked.title}.`,
     },
+    ...(isForPrograms(findPlace(asked.assetFolder, '.'), place) && { lasts: 'program' }),
     describe: () => ({ fileChange: describeChange(asked, { name, place, content }) }),
     run() {
       const team = teamOf(daemon, session);

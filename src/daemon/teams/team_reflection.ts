@@ -1,9 +1,11 @@
 import { withoutGivenUp } from '../chat/given_up';
 import type { SessionStore } from '../sessions/session_store';
+import type { ConnectorStore } from './connector_store';
 import type { TeamSessions } from './team_sessions';
 import type { StoredMember, StoredTeam } from './team_store';
 
 interface Parts {
+  connectors: ConnectorStore;
   sessions: SessionStore;
   teamSessions: TeamSessions;
 }
@@ -14,10 +16,13 @@ const LONGEST_TEXT = 2000;
 
 /** What a member has heard and said in the group of late. */
 function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): object[] {
+  const hearsStrangers = daemon.connectors.list(team.id).length > 0;
   const said = daemon.teamSessions
     .list(team.id)
-    // Memories hold for all conversations, and strangers have no say in them.
-    .filter(({ originSourceType }) => originSourceType !== 'connector')
+    // Memories hold for all conversations, and strangers have no say in them. Jobs read what they have left in files.
+    .filter(
+      ({ originSourceType }) => !originSourceType || (originSourceType === 'schedule' && !hearsStrangers),
+    )
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
     .flatMap(({ sessionId }) => {
       const session = daemon.sessions.require(String(sessionId));

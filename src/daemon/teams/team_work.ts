@@ -60,7 +60,7 @@ export class TeamWork {
     signal: AbortSignal,
   ): Promise<string> {
     const { sessionId, projectId: senderId, title } = session;
-    const { agents, teamSessions } = this.daemon;
+    const { agents, chats, teamSessions } = this.daemon;
     // What strangers have written stays out of the conversation that the user has with the member.
     const connectorId = teamSessions.connectorOf(session);
     const conversation = connectorId
@@ -72,7 +72,9 @@ export class TeamWork {
     this.waiting.push(sessionId);
     try {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
-      return await this.work(conversation, member, { text, attachmentIds: [], senderId }, signal, isThere);
+      const { isUnattended } = chats.latestTurn(session)?.turn ?? {};
+      const message = { text, attachmentIds: [], senderId, isUnattended };
+      return await this.work(conversation, member, message, signal, isThere);
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }

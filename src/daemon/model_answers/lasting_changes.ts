@@ -1,0 +1,46 @@
+import { parseRecord } from '../../shared/api/json_record';
+import { mentionedFilesOf } from '../attachments/mentioned_files';
+import type { Turn } from '../chat/turn';
+import { Refusal } from '../common/refusal';
+import type { Lasting } from '../models/model_function';
+import type { StoredMessage } from '../sessions/session_records';
+import type { AnswerParts } from './answer_parts';
+
+/** They find nothing but what the agent itself has written. */
+const OWN_TOOLS = /^(?:agent\.(?:profile|memory)\.\w+|file\.write)$/;
+
+/** Whether there is more in it than the user and the agent itself have said: files, what tools have found, other agents. */
+function hasForeignWords(message: StoredMessage): boolean {
+  const { originSourceType, contentParts } = parseRecord(message.metadataJson ?? '') ?? {};
+  return (
+    originSourceType === 'connector' ||
+    contentParts !== undefined ||
+    (message.source ?? 'user') !== 'user' ||
+    mentionedFilesOf(message).some((file) => 'attachmentId' in file) ||
+    (message.orderedParts ?? []).some(
+      (part) => part.type === 'tool' && part.status === 'success' && !OWN_TOOLS.test(part.name),
+    )
+  );
+}
+
+/**
+ * Whether the user is asked before something changes that outlives the conversation, whatever he has approved. Strangers
+ * write to a group that has a connector, and nobody knows which of its files are theirs: there nothing changes while nobody
+ * is there to be asked, or all that comes after it would wait, too.
+ */
+export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): boolean {
+  const { chats, connectors, sessions, teamSessions } = daemon;
+  const { session, isUnattended } = turn;
+  const teamId = teamSessions.teamIdOf(session) ?? '';
+  const hearsStrangers = teamSessions.connectorOf(session) !== null || connectors.list(teamId).length > 0;
+  if (hearsStrangers && isUnattended) {
+    throw new Refusal('permission_denied', {
+      zh: '项目组会收到外部消息，而现在没有人可以确认：你的档案和记忆、隐藏文件以及其他程序的文件都保持不变。请写进普通文件，或者告诉用户。',
+      en: 'This group hears from outside, and nobody is here to agree: your profile and memories, hidden files and those of other programs stay as they are. Write it into an ordinary file, or tell the user.',
+    });
+  }
+  const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
+  if (lasts === 'profile' && said.some(hasForeignWords)) return true;
+  // What an agent looks back on there leaves strangers out.
+  return hearsStrangers && !teamSessions.isReflection(session);
+}
