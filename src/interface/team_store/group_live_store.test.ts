@@ -27,7 +27,7 @@ const otherTeam: Team = { id: 'shop', members: [{ id: 'm3', agentId: 'cem', isLe
 
 const connected: DaemonStatusPayload = { state: 'connected', daemonUrl: '', error: null, daemonInfo: null };
 
-let answers: (TeamMessageAnswer | Failure)[];
+let answers: (TeamMessageAnswer | Failure | Promise<TeamMessageAnswer>)[];
 let bridge: ScriptedBridge;
 let store: GroupLiveStore;
 let stop: () => void;
@@ -56,8 +56,9 @@ beforeEach(() => {
       sessionId: store.activeSessionIdFor('principal') === 'new' ? 'second' : 'new',
     }),
     queueEnqueue: async () => ({}),
+    stopChat: async () => {},
     sendTeamMessage: async () => {
-      const answer = answers.shift() ?? {};
+      const answer = (await answers.shift()) ?? {};
       if (answer instanceof Failure) throw answer;
       return answer;
     },
@@ -122,7 +123,7 @@ const sentModes = () =>
 /** Says something to the lead; answers what became of the draft. */
 async function say(text: string, way: 'send' | 'steer' = 'send') {
   let draft = '';
-  await store.talkTo('principal')[way](textSubmission(text), {
+  await store.talkTo(team.id, 'principal')[way](textSubmission(text), {
     leave: () => {
       draft = 'left';
     },
@@ -198,6 +199,36 @@ it('sends the same words as often as they are said', async () => {
   answers = [new Failure('socket hang up', { code: 'ECONNRESET' }), { sessionId: 's' }, { sessionId: 's' }];
   expect([await say('Go'), await say('Go'), await say('Go')]).toEqual(['back', 'forgotten', 'forgotten']);
   expect(sentModes()).toEqual(['queue', 'queue', 'steer']);
+});
+
+it('finds a conversation that the window doesn’t know yet, and begins none by looking', async () => {
+  store.reset('space', otherTeam);
+  const found = [await store.findConversation(otherTeam.id, 'principal')];
+  stored.s = ['Hi', 'Hello'];
+  found.push(await store.findConversation(otherTeam.id, 'principal'));
+  expect(found.map(({ sessionId }) => sessionId)).toEqual(['', 's']);
+  expect(bridge.calls.map(([member]) => member)).not.toContain('createTeamConversation');
+});
+
+it('stops a first message on its way, and begins no other conversation, whichever group shows by then', async () => {
+  let arrive = (_answer: TeamMessageAnswer): void => {};
+  answers = [
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  ];
+  const saying = say('Go');
+  store.reset('space', otherTeam);
+  const stopping = store.talkTo(team.id, 'principal').stop();
+  const finding = store.ensureConversation(team.id, 'principal');
+  arrive({ sessionId: 's', turnId: 't' });
+  await Promise.all([saying, stopping]);
+  expect(await finding).toEqual({ projectId: 'ada', sessionId: 's' });
+  const changes = ['sendTeamMessage', 'createTeamConversation', 'stopChat'];
+  expect(bridge.calls.filter(([member]) => changes.includes(member))).toEqual([
+    ['sendTeamMessage', expect.objectContaining({ teamId: team.id, memberId: 'm1' })],
+    ['stopChat', `${RELAYED_REQUEST_PREFIX}s`],
+  ]);
 });
 
 it('reads earlier pages as they are asked for, and the end anew without losing them', async () => {

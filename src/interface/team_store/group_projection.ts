@@ -5,7 +5,7 @@ import type { GroupSessions } from './group_sessions';
 import { type GroupSession, type GroupState, leadOf, type TeamSessionBinding } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
-import { sessionLists } from './session_lists';
+import { isMainOf, sessionLists } from './session_lists';
 
 /** A running turn that the window hasn't heard of is looked after this often. */
 const HISTORY_STALE_MS = 8000;
@@ -56,9 +56,11 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     state.team = team;
     if (!isSameSpace) {
       state.forget(() => true);
+      state.teams.clear();
       state.profiles.set([]);
       state.profilesLoaded.set(false);
     }
+    if (team) state.teams.set(team.id, team);
     if (isSameTeam) agents.projectAgents();
     else {
       sessions.dropOldSessions();
@@ -156,6 +158,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     /** Drops everything that the window holds of a deleted group. */
     forgetTeam(teamId: string): void {
       state.forget((session) => session.teamId === teamId);
+      state.teams.delete(teamId);
       choice.forgetTeam(teamId);
       if (state.team?.id === teamId) reset(state.spaceId, null);
     },
@@ -171,10 +174,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
         const listed = sessionLists.of(team.id);
         await listed.readAhead();
         const bound = (listed.known.get().value ?? [])
-          .filter(
-            ({ role, agentId = lead.agentId, memberId }) =>
-              role === 'main' && agentId === lead.agentId && (!memberId || memberId === lead.id),
-          )
+          .filter(isMainOf(lead))
           .map(({ sessionId }) => sessions.open(sessionId, team.id, lead));
         if (isCurrent()) await showLead(team, bound, isCurrent);
       }

@@ -67,6 +67,9 @@ export interface GroupTask {
 export const leadOf = (team: Pick<Team, 'members'> | null | undefined): TeamMember | undefined =>
   team?.members?.find(({ isLead }) => isLead);
 
+export const findOwner = (team: Pick<Team, 'members'> | null, ownerKey: OwnerKey): TeamMember | undefined =>
+  ownerKey === PRINCIPAL ? leadOf(team) : team?.members?.find(({ id }) => id === ownerKey);
+
 export const ownerKeyOf = (team: Pick<Team, 'members'>, member: TeamMember): OwnerKey =>
   member === leadOf(team) ? PRINCIPAL : member.id;
 
@@ -97,6 +100,8 @@ export class GroupState {
   readonly talkFailure = atom('');
 
   team: Team | null = null;
+  /** By id: the groups of the space that were selected, as they were last. What was begun there goes on. */
+  readonly teams = new Map<string, Team>();
   spaceId: string | null = null;
   /** Raised when another group or space is selected: answers to what was asked before are dropped. */
   generation = 0;
@@ -127,7 +132,7 @@ export class GroupState {
   }
 
   memberOf(ownerKey: OwnerKey): TeamMember | undefined {
-    return ownerKey === PRINCIPAL ? leadOf(this.team) : this.findMember(ownerKey);
+    return findOwner(this.team, ownerKey);
   }
 
   findMember(memberId: string): TeamMember | undefined {

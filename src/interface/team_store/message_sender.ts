@@ -14,6 +14,7 @@ import { windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
 import {
+  findOwner,
   type GroupSession,
   type GroupState,
   leadOf,
@@ -22,6 +23,7 @@ import {
   PRINCIPAL,
 } from './group_state';
 import type { LeadChoice } from './lead_choice';
+import { sessionLists } from './session_lists';
 
 interface Services {
   state: GroupState;
@@ -33,6 +35,11 @@ interface Addressee {
   spaceId: string;
   team: Team;
   member: TeamMember;
+}
+
+interface ConversationPlace {
+  projectId: string;
+  sessionId: string;
 }
 
 const toAttachments = (content: readonly ChatContentPart[]): TeamAttachment[] =>
@@ -47,19 +54,37 @@ export function createMessageSender({ state, choice, sessions }: Services) {
   const turnsOf = new WeakMap<GroupSession, ChatTurns>();
   /** Whom the user talks to there, as the group was then. */
   const addressees = new WeakMap<GroupSession, Addressee>();
+  /** By group and member: the message or the search whose answer will tell in which session they go on. */
+  const underWay = new Map<string, Promise<unknown>>();
 
-  function requireAddressee(ownerKey: OwnerKey): Addressee {
-    const { spaceId, team } = state;
+  const keyOf = ({ team, member }: Addressee) => `${team.id}:${member.id}`;
+  const arrivalFor = async (addressee: Addressee) => {
+    await underWay.get(keyOf(addressee))?.catch(() => {});
+  };
+  const knownIdOf = ({ team, member }: Addressee) =>
+    state.currentOf(team.id, member.id)?.conversation.sessionId.get();
+
+  function noteUnderWay<Answer>(addressee: Addressee, answer: Promise<Answer>): Promise<Answer> {
+    underWay.set(keyOf(addressee), answer);
+    return answer;
+  }
+
+  function findAddressee(teamId: string, ownerKey: OwnerKey): Addressee | null {
+    const { spaceId } = state;
+    const team = state.teams.get(teamId);
     if (!spaceId || !team) {
       throw new Error(inLocale({ zh: '项目组尚未就绪', en: 'The group isn’t ready yet.' }));
     }
-    const member = state.memberOf(ownerKey);
-    if (!member) {
-      throw new Error(
-        inLocale({ zh: '项目组未配置对应智能体节点', en: 'Nobody in the group holds this post.' }),
-      );
-    }
-    return { spaceId, team, member };
+    const member = findOwner(team, ownerKey);
+    return member ? { spaceId, team, member } : null;
+  }
+
+  function requireAddressee(teamId: string, ownerKey: OwnerKey): Addressee {
+    const addressee = findAddressee(teamId, ownerKey);
+    if (addressee) return addressee;
+    throw new Error(
+      inLocale({ zh: '项目组未配置对应智能体节点', en: 'Nobody in the group holds this post.' }),
+    );
   }
 
   /** The daemon has named the session that the member's conversation goes on in. */
@@ -72,23 +97,39 @@ export function createMessageSender({ state, choice, sessions }: Services) {
     return session;
   }
 
-  /** The owner's conversation, which begins here if need be. */
-  async function ensureConversation(ownerKey: OwnerKey): Promise<string> {
-    const { spaceId, team, member } = requireAddressee(ownerKey);
-    const known = state.sessionOf(ownerKey)?.conversation.sessionId.get();
-    if (known) return known;
+  /** Another group shows its own. */
+  function tellTalkFailure(teamId: string, message: string): void {
+    if (teamId === state.team?.id) state.talkFailure.set(message);
+    else notify.error(message);
+  }
+
+  /** Looks for the member's conversation. That the window knows of none doesn't mean that there is none. */
+  async function findSession(addressee: Addressee): Promise<string | undefined> {
+    if (!knownIdOf(addressee)) await arrivalFor(addressee);
+    return knownIdOf(addressee) ?? (await sessionLists.findMain(addressee.team.id, addressee.member));
+  }
+
+  async function findOrBegin(addressee: Addressee): Promise<string> {
+    const found = await findSession(addressee);
+    if (found) return found;
+    const { spaceId, team, member } = addressee;
     const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: member.id });
-    goOnIn(sessionId, team, member);
+    if (state.spaceId === spaceId) void goOnIn(sessionId, team, member).conversation.history.load();
     return sessionId;
+  }
+
+  /** The member's conversation, which begins here if need be: once, however many ask for it. */
+  async function ensureSession(addressee: Addressee): Promise<string> {
+    return knownIdOf(addressee) ?? noteUnderWay(addressee, findOrBegin(addressee));
   }
 
   function createTurns(session: GroupSession, first: Addressee): ChatTurns {
     const { conversation, teamId } = session;
     const projectId = first.member.agentId || first.member.id;
-    const findAddressee = () => addressees.get(session) ?? first;
+    const addresseeNow = () => addressees.get(session) ?? first;
 
     async function tell(mode: TeamMessageSendInput['mode'], { text, content }: OutgoingMessage) {
-      const { spaceId, team, member } = findAddressee();
+      const { spaceId, team, member } = addresseeNow();
       const attachments = toAttachments(content);
       const message = { spaceId, teamId, memberId: member.id, message: text, mode, attachments };
       const answer = await sendTeamMessage(message);
@@ -113,27 +154,23 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       }
     }
 
-    const report = (message: string) => {
-      if (teamId === state.team?.id) state.talkFailure.set(message);
-      else notify.error(message);
-    };
+    const report = (message: string) => tellTalkFailure(teamId, message);
 
-    return createGroupTurns(conversation, {
+    const turns = createGroupTurns(conversation, {
       projectId,
       client: {
-        start,
+        start: (message) => noteUnderWay(addresseeNow(), start(message)),
         steer: async (message) => ({ ...(await tell('steer', message)), success: true }),
         enqueue: (message) => queueEnqueue({ ...toQueued(message), sessionId: message.sessionId, projectId }),
         stop: ({ requestId }) => stopChat(requestId),
       },
       // Where there is no connection, the message comes back with the reason.
       isConnected: atom(true),
-      requireSpace: () => findAddressee().spaceId,
+      requireSpace: () => addresseeNow().spaceId,
       async ensureSession() {
-        const { team, member } = findAddressee();
         const sessionId = conversation.sessionId.get();
         if (sessionId) return sessionId;
-        return ensureConversation(ownerKeyOf(team, member)).catch((error) => {
+        return ensureSession(addresseeNow()).catch((error) => {
           report(formatErrorMessage(error));
           return null;
         });
@@ -142,23 +179,50 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       report: (_failure, message) => report(message),
       joinsRunningTurn: true,
     });
+    return {
+      ...turns,
+      /** What is still on its way has no turn yet, and may begin it in another session. */
+      async stop() {
+        await arrivalFor(addresseeNow());
+        const current = state.currentOf(teamId, session.memberId) ?? session;
+        await (current === session ? turns : openTurns(current, addresseeNow())).stop();
+      },
+    };
+  }
+
+  function openTurns(session: GroupSession, addressee: Addressee): ChatTurns {
+    addressees.set(session, addressee);
+    const turns = turnsOf.get(session) ?? createTurns(session, addressee);
+    turnsOf.set(session, turns);
+    return turns;
   }
 
   return {
-    ensureConversation,
+    tellTalkFailure,
 
     /** What the user can say in the owner's conversation, and do with its turns. */
-    talkTo(ownerKey: OwnerKey): ChatTurns {
-      const addressee = requireAddressee(ownerKey);
-      let session = state.sessionOf(ownerKey);
+    talkTo(teamId: string, ownerKey: OwnerKey): ChatTurns {
+      const addressee = requireAddressee(teamId, ownerKey);
+      const { team, member } = addressee;
+      let session = state.currentOf(team.id, member.id);
       if (!session) {
-        session = sessions.create(addressee.team.id, addressee.member);
+        session = sessions.create(team.id, member);
         sessions.makeCurrent(session);
       }
-      addressees.set(session, addressee);
-      const turns = turnsOf.get(session) ?? createTurns(session, addressee);
-      turnsOf.set(session, turns);
-      return turns;
+      return openTurns(session, addressee);
+    },
+
+    /** Where the owner's conversation is kept, which begins here if need be; null where nobody holds the post. */
+    async ensureConversation(teamId: string, ownerKey: OwnerKey): Promise<ConversationPlace | null> {
+      const addressee = findAddressee(teamId, ownerKey);
+      const projectId = addressee?.member.agentId;
+      return projectId ? { projectId, sessionId: await ensureSession(addressee) } : null;
+    },
+
+    /** The same for who only looks; the session is empty where none has begun. */
+    async findConversation(teamId: string, ownerKey: OwnerKey): Promise<ConversationPlace> {
+      const addressee = requireAddressee(teamId, ownerKey);
+      return { projectId: addressee.member.agentId ?? '', sessionId: (await findSession(addressee)) ?? '' };
     },
 
     /** Opens an empty conversation with the lead, unless the present one is. */

@@ -208,7 +208,7 @@ it.each([
   vi.setSystemTime(prompt?.createdAt ?? 0);
   await openWindow(isKnown ? [sessionId] : []);
   sendAnswer = { sessionId, outcome: 'accepted', turnId: prompt?.turnId ?? '' };
-  const sending = store.talkTo('principal').send(textSubmission('reasoning tools table'));
+  const sending = store.talkTo(team.id, 'principal').send(textSubmission('reasoning tools table'));
   expect([transcript(), store.agents.get().principal?.executing]).toEqual([
     '\n> reasoning tools table\n',
     true,
@@ -237,7 +237,7 @@ it('keeps an interjection beside the conversation until the turn takes it', asyn
     stored.set(sessionId, steps[Math.max(0, index - 40)]?.stored ?? []);
     if (step.envelope.event.eventType === 'steer_pending') {
       sendAnswer = { sessionId, outcome: 'steered', steerId: step.envelope.event.steerId ?? '' };
-      await store.talkTo('principal').steer(textSubmission('math'));
+      await store.talkTo(team.id, 'principal').steer(textSubmission('math'));
     }
     await take(step);
     seen.add(`${waiting()} ${transcript().includes('> math')}`);

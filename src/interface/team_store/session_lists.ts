@@ -1,4 +1,4 @@
-import type { TeamAgentSession } from '../../shared/api/team_records';
+import type { TeamAgentSession, TeamMember } from '../../shared/api/team_records';
 import { listTeamAgentSessions } from '../data/team_operations';
 import { createLiveRead, type LiveRead } from '../stores/live_read';
 
@@ -8,6 +8,14 @@ export interface SessionSeat {
   /** None where the daemon doesn't say; the group's lead then. */
   memberId?: string;
 }
+
+/** Whether a session is a conversation with the member. */
+export const isMainOf =
+  (member: TeamMember) =>
+  ({ role, agentId = member.agentId, memberId }: TeamAgentSession): boolean =>
+    role === 'main' &&
+    agentId === member.agentId &&
+    (memberId ? memberId === member.id : member.isLead === true);
 
 /** The sessions of each project group, which all who need them share. */
 export function createSessionLists(list: (teamId: string) => Promise<readonly TeamAgentSession[]>) {
@@ -21,12 +29,24 @@ export function createSessionLists(list: (teamId: string) => Promise<readonly Te
       return sessions;
     });
 
+  function of(teamId: string): LiveRead<readonly TeamAgentSession[]> {
+    const sessions = lists.get(teamId) ?? createList(teamId);
+    lists.set(teamId, sessions);
+    return sessions;
+  }
+
   return {
-    of(teamId: string): LiveRead<readonly TeamAgentSession[]> {
-      const sessions = lists.get(teamId) ?? createList(teamId);
-      lists.set(teamId, sessions);
-      return sessions;
+    of,
+
+    /** The conversation that the member's messages go to now. Rejects when the daemon can't tell. */
+    async findMain(teamId: string, member: TeamMember): Promise<string | undefined> {
+      const sessions = of(teamId);
+      await sessions.read();
+      const { value, cause } = sessions.known.get();
+      if (cause || !value) throw cause;
+      return value.findLast(isMainOf(member))?.sessionId;
     },
+
     /** Also of jobs and connectors that no screen shows. */
     seatOf: (sessionId: string): SessionSeat | undefined => seats.get(sessionId),
   };

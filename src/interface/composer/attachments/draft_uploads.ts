@@ -197,7 +197,8 @@ export function createDraftUploads(
    */
   async function bringAlong(draft: Draft): Promise<Draft | null> {
     if (!draft.some(isAttachmentDraftPart)) return draft;
-    const found = await findNextTarget();
+    // Where none can be found, the sending itself will tell why.
+    const found = await findNextTarget().catch(() => null);
     const isStray = (part: DraftPart) =>
       isAttachmentDraftPart(part) && part.sessionId !== undefined && part.sessionId !== found?.sessionId;
     if (!found || !draft.some(isStray)) return draft;

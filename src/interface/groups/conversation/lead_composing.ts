@@ -1,5 +1,4 @@
 import type { ContextStats } from '../../../shared/api/model_records';
-import type { UploadTarget } from '../../composer/attachments/draft_uploads';
 import { type Draft, isAttachmentDraftPart, mergeDraftParts } from '../../composer/draft/draft_parts';
 import { formatErrorMessage } from '../../design/notify';
 import type { ChatMessage } from '../../messages/records/chat_message';
@@ -40,25 +39,18 @@ export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): C
   };
 }
 
-/** Where the attachments of a message to the lead belong. */
-export async function findLeadTarget(store: GroupLiveStore): Promise<UploadTarget | null> {
-  const projectId = store.agents.get()[PRINCIPAL]?.id;
-  return projectId ? { projectId, sessionId: await store.ensureConversation(PRINCIPAL) } : null;
-}
-
 /** What the user says to the lead of a group. */
 function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
   const draft = createChatDraft(
     composerDraftStore,
     () => teamDraftKey(spaceId, teamId) ?? '',
     async (message) => {
-      const target = await findLeadTarget(store);
-      if (!target) throw new Error('The group isn’t known yet.');
+      const { projectId, sessionId } = await store.findConversation(teamId, PRINCIPAL);
       // The lead's first conversation had no session yet.
-      return isTaken(target.projectId, { ...message, sessionId: message.sessionId || target.sessionId });
+      return isTaken(projectId, { ...message, sessionId: message.sessionId || sessionId });
     },
   );
-  const composing = createComposing(draft, () => findLeadTarget(store));
+  const composing = createComposing(draft, () => store.ensureConversation(teamId, PRINCIPAL));
   const forgetFailure = () => store.talkFailure.set('');
   // Whoever writes on has read it, and may have mended the cause.
   draft.editor.typing.listen(forgetFailure);
@@ -66,9 +58,9 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
   async function talk(act: (turns: ChatTurns) => Promise<unknown>): Promise<void> {
     forgetFailure();
     try {
-      await act(store.talkTo(PRINCIPAL));
+      await act(store.talkTo(teamId, PRINCIPAL));
     } catch (failure) {
-      store.talkFailure.set(formatErrorMessage(failure));
+      store.tellTalkFailure(teamId, formatErrorMessage(failure));
     }
   }
 

@@ -57,6 +57,7 @@ export function MemberChatPanel({
   ) : (
     <MemberConversation
       key={`${team.id}:${memberId}`}
+      teamId={team.id}
       memberId={memberId}
       spaceId={spaceId}
       onOpenLeadChat={onOpenLeadChat}
@@ -124,10 +125,11 @@ function LeadConversation({ team, spaceId, onOpenMember, onOpenSession }: LeadCo
 }
 
 interface MemberConversationProps extends Pick<MemberChatProps, 'spaceId' | 'onOpenLeadChat'> {
+  teamId: string;
   memberId: string;
 }
 
-function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConversationProps) {
+function MemberConversation({ teamId, memberId, spaceId, onOpenLeadChat }: MemberConversationProps) {
   const texts = useWorkTexts();
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
   const member = useOwner(groupLiveStore.agents, memberId);
@@ -151,7 +153,7 @@ function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConvers
         composer={
           <ReadOnlyFoot
             onOpenLeadChat={onOpenLeadChat}
-            onStop={member?.executing ? () => groupLiveStore.talkTo(memberId).stop() : undefined}
+            onStop={member?.executing ? () => groupLiveStore.talkTo(teamId, memberId).stop() : undefined}
           />
         }
       />

@@ -42,8 +42,8 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { pageStorage } from '../../stores/page_storage';
 import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
+import { PRINCIPAL } from '../../team_store/group_state';
 import { showName } from '../../texts/visible_controls';
-import { findLeadTarget } from '../conversation/lead_composing';
 import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
 import { formatFileSize, formatFileTime } from './file_kinds';
@@ -467,7 +467,7 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
       storage: pageStorage,
       openInPreviewHost,
       resourceToDraftParts,
-      findLeadTarget: () => findLeadTarget(groupLiveStore),
+      findLeadTarget: () => groupLiveStore.ensureConversation(team.id, PRINCIPAL),
       knownVersions,
       onQuote: (parts) => quote.current(parts),
     }),

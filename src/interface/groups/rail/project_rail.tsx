@@ -69,7 +69,7 @@ function useMessageSink({ conversation, team }: ProjectRailProps): void {
   useEffect(() => {
     if (!isOnWork) return;
     const send = (text: string) => {
-      const turns = groupLiveStore.talkTo(ownerKey);
+      const turns = groupLiveStore.talkTo(team.id, ownerKey);
       return (turns.isTurnRunning.get() ? turns.queue : turns.send)(textSubmission(text));
     };
     const getSessionId = () => groupLiveStore.activeSessionIdFor(ownerKey) ?? '';
