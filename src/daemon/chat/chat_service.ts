@@ -82,6 +82,8 @@ interface Failure {
 }
 
 interface Services extends VoiceServices {
+  /** Another choice where scripts would answer only for want of a model; null where they are wanted. */
+  chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null;
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
   providers: ProviderStore;
@@ -355,14 +357,17 @@ export class ChatService {
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
+    const awaited = this.services.chooseAwaited(turn.chosen);
+    if (awaited) turn.choose(await awaited);
+    turn.signal.throwIfAborted();
     await turn.emit('turn_started');
-    const { missingGroupId } = chat.chosen;
+    const { missingGroupId } = turn.chosen;
     if (missingGroupId) {
       const groupFallbackApplied = { requestedGroupId: missingGroupId, reason: 'group_deleted' };
       await turn.emit('group_fallback_applied', { groupFallbackApplied });
     }
     await turn.startStep();
-    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services), chat.chosen);
+    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services), turn.chosen);
     await answers.answer(chat.message);
 
     for (let [steer] = turn.waitingSteers; steer; [steer] = turn.waitingSteers) {

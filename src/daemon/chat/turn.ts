@@ -69,13 +69,23 @@ export class Turn {
   constructor(
     readonly session: SessionRecord,
     readonly requestId: string,
-    /** What was asked for. */
-    readonly chosen: ChosenModel,
+    private wanted: ChosenModel,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
     /** It was begun by an event or a job, and nobody is there to be asked. */
     readonly isUnattended = false,
   ) {
+    this.servingModel = wanted.model;
+  }
+
+  /** What was asked for. */
+  get chosen(): ChosenModel {
+    return this.wanted;
+  }
+
+  /** Before the turn begins. */
+  choose(chosen: ChosenModel): void {
+    this.wanted = chosen;
     this.servingModel = chosen.model;
   }
 

@@ -2,7 +2,7 @@ import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { ChatService } from '../chat/chat_service';
 import type { ServiceCall } from '../chat/turn';
-import type { ModelServices } from '../models/choose_model';
+import type { AwaitingServices } from '../models/first_model';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { ConnectorStore } from '../teams/connector_store';
@@ -11,7 +11,7 @@ import type { TeamSessions } from '../teams/team_sessions';
 import type { ServiceCalls } from './service_calls';
 
 /** What it takes of the daemon to answer with a model. */
-export interface AnswerParts extends ModelServices, TeamParts {
+export interface AnswerParts extends AwaitingServices, TeamParts {
   agents: AgentStore;
   attachments: AttachmentStore;
   chats: ChatService;

@@ -10,6 +10,7 @@ import { Refusal } from '../common/refusal';
 import { describeFailure, describeShortfall, isAboutWords } from '../model_client/model_failure';
 import type { FunctionCall, FunctionOffer, ModelAnswer } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
+import { listLacking } from '../models/first_model';
 import type { ModelFunction } from '../models/model_function';
 import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
@@ -337,7 +338,8 @@ export class ModelAnswers {
   private async followScript(message: ChatMessage): Promise<void> {
     const { daemon, voice } = this;
     const { projectId } = this.turn.session;
-    if (!daemon.agents.has(projectId) || !isReflection(message.text)) return followScripts(voice, message);
+    if (!daemon.agents.has(projectId) || !isReflection(message.text))
+      return followScripts(voice, message, listLacking(daemon));
     const agent = daemon.agents.require(projectId);
     await playReflection({
       instruction: message.text,

@@ -1,11 +1,44 @@
+import type { AwaitedModels, Lack } from '../providers/awaited_models';
 import type { ProviderStore, StoredProvider } from '../providers/provider_store';
 import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../providers/scripted_models';
 import type { SpaceSettings } from '../settings/space_settings';
+import { type ChosenModel, chooseModel, type ModelServices } from './choose_model';
 import { listConfiguredModels } from './configured_models';
 
 /** The first model of the user's providers that answers. */
 export const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
   listConfiguredModels(providers).find(({ isRuntimeAvailable }) => isRuntimeAvailable);
+
+export interface AwaitingServices extends ModelServices {
+  awaitedModels: AwaitedModels;
+}
+
+/** Scripts answer where nobody has chosen them for want of a model, and its service may run by now. */
+export function chooseAwaited(services: AwaitingServices, chosen: ChosenModel): Promise<ChosenModel> | null {
+  const { providers, awaitedModels } = services;
+  const { model, target, reasoningEffort } = chosen;
+  const isWanted = !isScripted(model) || target.modelId !== null || findAnswering(providers.list());
+  if (isWanted || !awaitedModels.isOpen) return null;
+  return awaitedModels.find().then(() => chooseModel(services, { ...target, reasoningEffort }));
+}
+
+/** A provider that the user has added, and why it has no model to talk with. */
+export interface LackingProvider {
+  name: string;
+  address: string;
+  lack: Lack;
+}
+
+/** What keeps the user's providers from answering; nothing when one of them can. */
+export function listLacking({ providers, awaitedModels }: AwaitingServices): LackingProvider[] {
+  const known = providers.list();
+  if (findAnswering(known)) return [];
+  return known.map((provider) => ({
+    name: provider.name,
+    address: provider.baseUrl ?? '',
+    lack: awaitedModels.lackOf(provider),
+  }));
+}
 
 /**
  * The first model that the user connects answers wherever only scripts did; when the last one is gone, scripts do again.

@@ -8,13 +8,15 @@ import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText, textList } from '../common/request_fields';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
-import type { ProviderStore, StoredProvider } from './provider_store';
+import type { AwaitedModels } from './awaited_models';
+import { anyKeyOf, type ProviderStore, type StoredProvider } from './provider_store';
 import { SCRIPTED_PROVIDER, scriptedModels } from './scripted_models';
 import { testProvider } from './test_provider';
 
 interface Parts {
   extensions: { providerDrivers(): readonly ProviderDriverSpec[] };
   providers: ProviderStore;
+  awaitedModels: AwaitedModels;
 }
 
 const KEY_MASK = '••••';
@@ -75,7 +77,10 @@ function changeProvider(daemon: Parts, name: string, changes: Partial<ProviderSa
 }
 
 export const providerMethods: MethodTable<Parts> = {
-  ListProviders: (daemon) => ({ providers: [ownProvider, ...daemon.providers.list().map(withoutKeys)] }),
+  async ListProviders(daemon) {
+    await daemon.awaitedModels.find();
+    return { providers: [ownProvider, ...daemon.providers.list().map(withoutKeys)] };
+  },
 
   UpsertProvider(daemon, request) {
     const name = requiredText(request, 'name');
@@ -108,11 +113,10 @@ export const providerMethods: MethodTable<Parts> = {
       return { success: true, latencyMs: 0, models: scriptedModels.map(({ modelId }) => modelId) };
     }
     const stored = daemon.providers.find(name);
-    const storedKey = stored?.key ?? stored?.accounts?.find(({ key }) => key)?.key;
     return testProvider({
       providerName: name,
       baseUrl: optionalText(request, 'baseUrl') ?? stored?.baseUrl,
-      key: optionalText(request, 'key') ?? storedKey,
+      key: optionalText(request, 'key') ?? (stored && anyKeyOf(stored)),
       proxy: optionalText(request, 'proxy') ?? undefined,
       protocols: textList(request, 'protocols'),
     });

@@ -12,7 +12,10 @@ import { followUp } from '../state/follow_up';
 import { replaceFile } from '../state/replace_file';
 import { ModelWindows } from './model_windows';
 
-export type StoredProvider = ProviderSaveInput;
+export interface StoredProvider extends ProviderSaveInput {
+  /** It never had a model: where none are left, the user wants none. */
+  awaitsModels?: boolean;
+}
 
 const isProvider = (value: unknown): value is StoredProvider =>
   isRecord(value) && typeof value.name === 'string';
@@ -44,6 +47,13 @@ const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => (
   ),
   name,
 });
+
+const hasModels = ({ models = [], modelObjects = [] }: StoredProvider): boolean =>
+  models.length + modelObjects.length > 0;
+
+/** Whether a provider's service is still to tell its first models. */
+export const awaitsModels = (provider: StoredProvider): boolean =>
+  !hasModels(provider) && (provider.awaitsModels ?? !(provider.models || provider.modelObjects));
 
 /** People write into the file, and earlier versions took a login for a part of the address, where everybody saw it. */
 const hideLogin = <Entry extends { baseUrl?: string }>(entry: Entry): Entry =>
@@ -101,8 +111,10 @@ export class ProviderStore {
     const stored = providers[index];
     requireAddresses(changes);
     const names = [...(stored?.formerNames ?? []), ...(stored ? [stored.name] : [])];
+    const changed = { ...stored, ...changes, formerNames: [...new Set(names)] };
+    const isAwaiting = !hasModels(changed) && (!stored || awaitsModels(stored));
     const saved = withoutFormerName(
-      withStoredKeys({ ...stored, ...changes, formerNames: [...new Set(names)] }, stored),
+      withStoredKeys({ ...changed, awaitsModels: isAwaiting }, stored),
       changes.name,
     );
     // From now on the name means this provider alone.
@@ -174,6 +186,10 @@ function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<ProviderSav
     if (fault !== null) throw new Refusal('invalid_argument', fault);
   }
 }
+
+/** The key with which a provider's service is asked for its models. */
+export const anyKeyOf = ({ key, accounts }: StoredProvider): string | undefined =>
+  key ?? accounts?.find((account) => account.key)?.key;
 
 /** Clients see masks in place of keys and may send them back. */
 const isKey = (key: string | undefined): key is string =>

@@ -1,6 +1,7 @@
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Language } from '../common/language';
+import type { LackingProvider } from '../models/first_model';
 import { introduce } from './introduction';
 import type { Script } from './script';
 import { scripts } from './script_table';
@@ -22,12 +23,16 @@ function findCue(script: Script, text: string): Cue | null {
 }
 
 /** Plays the scripts that a message asks for, in the order of their words; explains itself to any other. */
-export async function followScripts(agent: AgentVoice, message: ChatMessage): Promise<void> {
+export async function followScripts(
+  agent: AgentVoice,
+  message: ChatMessage,
+  lacking: readonly LackingProvider[],
+): Promise<void> {
   const language = languageOf(message.text);
   const cues = scripts
     .flatMap((script) => findCue(script, message.text) ?? [])
     .sort((left, right) => left.position - right.position);
-  if (cues.length === 0) return introduce(agent, language, message.attachmentIds.length);
+  if (cues.length === 0) return introduce(agent, language, message.attachmentIds.length, lacking);
   for (const { script, amount } of cues) {
     await script.play({ agent, amount, word: (wording) => wording[language] });
   }

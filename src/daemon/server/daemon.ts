@@ -17,10 +17,11 @@ import { FeedbackStore } from '../feedback/feedback_store';
 import { ModelAnswers } from '../model_answers/model_answers';
 import { ServiceCalls } from '../model_answers/service_calls';
 import type { ChosenModel } from '../models/choose_model';
-import { followFirstModel } from '../models/first_model';
+import { chooseAwaited, followFirstModel } from '../models/first_model';
 import { ProjectEvents } from '../projects/project_events';
 import type { ProjectFolders } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
+import { AwaitedModels } from '../providers/awaited_models';
 import { ModelWindows } from '../providers/model_windows';
 import { ProviderStore } from '../providers/provider_store';
 import { EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER } from '../providers/scripted_models';
@@ -69,6 +70,7 @@ export class Daemon {
   readonly agents: AgentStore;
   readonly artifacts: ArtifactStore;
   readonly attachments: AttachmentStore;
+  readonly awaitedModels: AwaitedModels;
   readonly chats: ChatService;
   readonly connectors: ConnectorStore;
   readonly eventSources: JsonList<IdleRecord>;
@@ -133,6 +135,7 @@ export class Daemon {
       },
       new ModelWindows((guess) => this.settings.usualWindowTokens(guess)),
     );
+    this.awaitedModels = new AwaitedModels(this.providers);
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {
@@ -174,6 +177,7 @@ export class Daemon {
 
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
+    void this.awaitedModels.find();
     followUp(() => this.usage.sumUpOlder());
     await this.schedules.settle();
     await this.sessions.removeForgottenChanges();
@@ -234,6 +238,10 @@ export class Daemon {
     const isChosen = message.origin?.originSourceType !== 'connector' && !isTold;
     if (!isChosen || !this.canOwnSessions(projectId)) return [];
     return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message);
+  }
+
+  chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null {
+    return chooseAwaited(this, chosen);
   }
 
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers {

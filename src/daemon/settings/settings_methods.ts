@@ -1,10 +1,12 @@
 import { MODEL_CATEGORIES } from '../../shared/api/model_records';
 import { oneOf, optionalText } from '../common/request_fields';
+import type { AwaitedModels } from '../providers/awaited_models';
 import type { MethodTable } from '../wire/method_table';
 import type { SpaceSettings } from './space_settings';
 
 interface Parts {
   settings: SpaceSettings;
+  awaitedModels: AwaitedModels;
 }
 
 function categoryAnswer(daemon: Parts, category: string | null): object {
@@ -22,7 +24,11 @@ export const settingsMethods: MethodTable<Parts> = {
     return daemon.settings.all;
   },
 
-  GetCategorySettings: (daemon, request) => categoryAnswer(daemon, optionalText(request, 'category')),
+  /** The first model that is found becomes the default. */
+  async GetCategorySettings(daemon, request) {
+    await daemon.awaitedModels.find();
+    return categoryAnswer(daemon, optionalText(request, 'category'));
+  },
 
   SaveCategorySettings(daemon, request) {
     const category = oneOf(request, 'category', MODEL_CATEGORIES);

@@ -1,0 +1,95 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ProviderTestFailure, ProviderTestResult } from '../../shared/api/provider_records';
+import { ANSWERING_PROTOCOLS } from '../model_client/answering_protocol';
+import { anyKeyOf, awaitsModels, type ProviderStore, type StoredProvider } from './provider_store';
+import { testProvider } from './test_provider';
+
+/** An address may be silent for long. */
+const MOST_WAIT_MS = 1500;
+/** After an answer a service is left alone for so many times as long as that took: one that refuses at once may run soon. */
+const REST_FACTOR = 20;
+
+/** Why there is no model to talk with: for one of the reasons that a test gives, as it is switched off, or lists none. */
+export type Lack = ProviderTestFailure | 'off' | 'models';
+
+interface Attempt {
+  /** The provider as it was. */
+  asked: string;
+  restsUntil: number;
+  lack: Lack;
+  /** Settles with the answer, or when nobody should wait for it any longer. */
+  ended: Promise<unknown>;
+}
+
+const describe = (provider: StoredProvider): string => JSON.stringify(provider);
+
+const canBeAsked = (provider: StoredProvider): boolean =>
+  awaitsModels(provider) &&
+  provider.enabled !== false &&
+  provider.authType !== 'oauth' &&
+  Boolean(provider.baseUrl?.trim()) &&
+  ANSWERING_PROTOCOLS.some((protocol) => provider.protocols?.includes(protocol) ?? true);
+
+/** Finds the models of providers that never had any, mostly as their services didn't run yet when they were added. */
+export class AwaitedModels {
+  private readonly attempts = new Map<string, Attempt>();
+
+  constructor(private readonly providers: ProviderStore) {}
+
+  /** Whether there is any service to be asked. */
+  get isOpen(): boolean {
+    return this.providers.list().some(canBeAsked);
+  }
+
+  /** Resolves when the services have told their models, or after a moment. */
+  async find(): Promise<void> {
+    const awaited = this.providers.list().filter(canBeAsked);
+    await Promise.all(awaited.map((provider) => this.ask(provider)));
+  }
+
+  /** What a provider lacks that has no model to talk with. */
+  lackOf(provider: StoredProvider): Lack {
+    if (provider.enabled === false) return 'off';
+    return (canBeAsked(provider) && this.attempts.get(provider.name)?.lack) || 'models';
+  }
+
+  private ask(provider: StoredProvider): Promise<unknown> {
+    const asked = describe(provider);
+    const known = this.attempts.get(provider.name);
+    if (known?.asked === asked && performance.now() < known.restsUntil) return known.ended;
+    const attempt: Attempt = {
+      asked,
+      restsUntil: Number.POSITIVE_INFINITY,
+      lack: 'down',
+      ended: Promise.resolve(),
+    };
+    this.attempts.set(provider.name, attempt);
+    const answered = testProvider({ ...provider, providerName: provider.name, key: anyKeyOf(provider) })
+      .then((result) => {
+        attempt.restsUntil = performance.now() + REST_FACTOR * result.latencyMs;
+        attempt.lack = result.cause ?? 'models';
+        this.keep(provider, result);
+      })
+      .catch(console.error);
+    attempt.ended = Promise.race([answered, wait(MOST_WAIT_MS, undefined, { ref: false })]);
+    return attempt.ended;
+  }
+
+  private keep(provider: StoredProvider, { modelObjects = [], baseUrl }: ProviderTestResult): void {
+    const { name, protocols = [] } = provider;
+    const current = this.providers.find(name);
+    // The user may have changed it meanwhile.
+    if (modelObjects.length === 0 || !current || describe(current) !== describe(provider)) return;
+    const protocol = ANSWERING_PROTOCOLS.find((spoken) => protocols.includes(spoken)) ?? 'openai-compatible';
+    const found = new Map(
+      modelObjects.map((model) => [model.id, { ...model, protocol, source: 'discovered' }]),
+    );
+    this.providers.save({
+      name,
+      models: [...found.keys()],
+      modelObjects: [...found.values()],
+      // The service was found beside the address that was asked.
+      ...(baseUrl && { baseUrl }),
+    });
+  }
+}
