@@ -1,4 +1,5 @@
 import type { ProjectEvent, RecentProjectEvents } from '../../shared/api/project_records';
+import { MODELS_FOUND } from '../../shared/api/provider_records';
 import { GW_RECENT_EVENTS_CAPACITY } from '../../shared/api/resource_records';
 import { newId } from '../state/new_id';
 import type { EventHub } from '../wire/event_hub';
@@ -22,6 +23,11 @@ export class ProjectEvents {
   addOfTeam(team: { id: string; spaceId: string }, action: string, entityId = team.id): void {
     const { id, spaceId } = team;
     this.announce({ action, teamId: id, projectId: id, spaceId, entityType: 'team', entityId });
+  }
+
+  /** Services have told their first models: of no project, so it isn't kept. */
+  tellOfModels(): void {
+    this.events.publish('project_changed', { event: 'project_changed', action: MODELS_FOUND });
   }
 
   private announce(change: ProjectEvent & { action: string }): void {

@@ -34,7 +34,10 @@ const canBeAsked = (provider: StoredProvider): boolean =>
 export class AwaitedModels {
   private readonly attempts = new Map<string, Attempt>();
 
-  constructor(private readonly providers: ProviderStore) {}
+  constructor(
+    private readonly providers: ProviderStore,
+    private readonly onFound: () => void,
+  ) {}
 
   /** Whether there is any service to be asked. */
   get isOpen(): boolean {
@@ -91,5 +94,6 @@ export class AwaitedModels {
       // The service was found beside the address that was asked.
       ...(baseUrl && { baseUrl }),
     });
+    this.onFound();
   }
 }

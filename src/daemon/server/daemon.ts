@@ -135,7 +135,7 @@ export class Daemon {
       },
       new ModelWindows((guess) => this.settings.usualWindowTokens(guess)),
     );
-    this.awaitedModels = new AwaitedModels(this.providers);
+    this.awaitedModels = new AwaitedModels(this.providers, () => this.projectEvents.tellOfModels());
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {

@@ -1,8 +1,9 @@
 import type { CategorySettings } from '../../shared/api/category_settings';
 import type { CatalogModel } from '../../shared/api/model_records';
-import type { ProviderRecord } from '../../shared/api/provider_records';
+import { MODELS_FOUND, type ProviderRecord } from '../../shared/api/provider_records';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
 import { getCategoryModelCatalog } from '../data/model_operations';
+import { onProjectEventChanged } from '../data/project_activity_operations';
 import { getProviderDetails } from '../data/provider_operations';
 import { createLiveRead, type Sign, usualSigns } from './live_read';
 import { onProviderModelsChanged } from './provider_models_event';
@@ -12,6 +13,7 @@ const text = { category: 'text' };
 const signs: readonly Sign[] = [
   ...usualSigns,
   onProviderModelsChanged,
+  (listener) => onProjectEventChanged(({ action }) => action === MODELS_FOUND && listener()),
   (listener) => onCategorySettingsChanged((category) => (!category || category === 'text') && listener()),
 ];
 

@@ -135,6 +135,9 @@ export interface ProviderTestInput {
   modelObjects?: ProviderModelObject[];
 }
 
+/** The action of the event by which the daemon says that it has found a provider's first models by itself. */
+export const MODELS_FOUND = 'provider.models.found';
+
 /** Why a service didn't pass: it refused the key, nobody answered, or what answered is no such service. */
 export type ProviderTestFailure = 'key' | 'down' | 'foreign';
 

@@ -1,0 +1,47 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { expect, test } from 'vitest';
+import { listOf, recordOf } from '../../shared/api/json_record';
+import { DaemonClient } from '../testing/daemon_client';
+import { startDaemon } from '../testing/start_daemon';
+
+test('a service that runs only after it was added answers where scripts did; one whose models were removed stays empty', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const server = createServer((request, response) => {
+    request.resume();
+    const answer =
+      'data: {"choices":[{"delta":{"content":"Yes"},"finish_reason":"stop"}]}\n\ndata: [DONE]\n\n';
+    response.end(request.method === 'GET' ? '{"data":[{"id":"late"}]}' : answer);
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const port = Number(recordOf(server.address()).port);
+  server.close();
+  await client.call('UpsertProvider', { name: 'Late*', baseUrl: `http://127.0.0.1:${port}/v1`, models: [] });
+  await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada' } });
+  const session = await client.callRoute('/api/agents/session', { agentId: 'ada' });
+  const ask = async (userPrompt: string) => {
+    let answer = '';
+    for await (const { textDelta = '' } of client.stream('StreamChat', {
+      ...session,
+      requestId: 'r',
+      userPrompt,
+    }))
+      answer += textDelta;
+    return answer;
+  };
+  expect(await ask('Hello')).toContain('- **Late\\*** does not answer. Start the service');
+  expect(await ask('你好')).toContain('- **Late\\*** 没有响应。');
+
+  await once(server.listen(port, '127.0.0.1'), 'listening');
+  expect(await ask('And now?')).toBe('Yes');
+
+  const listed = async () =>
+    listOf((await client.call('GetCategoryModelCatalog')).items).map((model) => recordOf(model).modelId);
+  expect(await listed()).toContain('late');
+  await client.call('UpsertProvider', { name: 'Late*', models: [], modelObjects: [] });
+  expect(await listed()).not.toContain('late');
+  expect(await ask('Hello?')).toContain('- **Late\\*** has no model that one can talk with.');
+  server.close().closeAllConnections();
+  await daemon.stop();
+});
