@@ -6,8 +6,8 @@ import { testProvider } from './test_provider';
 
 /** An address may be silent for long. */
 const MOST_WAIT_MS = 1500;
-/** After an answer a service is left alone for so many times as long as that took: one that refuses at once may run soon. */
-const REST_FACTOR = 20;
+/** So long a service is left alone that was silent or wants another key. One that isn't there may run a moment later. */
+const REST_MS = 60_000;
 
 /** Why there is no model to talk with: for one of the reasons that a test gives, as it is switched off, or lists none. */
 export type Lack = ProviderTestFailure | 'off' | 'models';
@@ -69,7 +69,8 @@ export class AwaitedModels {
     this.attempts.set(provider.name, attempt);
     const answered = testProvider({ ...provider, providerName: provider.name, key: anyKeyOf(provider) })
       .then((result) => {
-        attempt.restsUntil = performance.now() + REST_FACTOR * result.latencyMs;
+        const rests = result.cause === 'key' || result.latencyMs > MOST_WAIT_MS;
+        attempt.restsUntil = rests ? performance.now() + REST_MS : 0;
         attempt.lack = result.cause ?? 'models';
         this.keep(provider, result);
       })
