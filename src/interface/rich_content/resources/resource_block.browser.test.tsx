@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
@@ -114,6 +115,45 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
     ),
   );
   expect(calls).toContainEqual(['revealInFinder', '/Users/x/a.png']);
+});
+
+test('leaves every other link of a list or a line free while the buttons of one show', async () => {
+  const link = (name: string) => <ResourceBlock href={`file://${name}.md`} projectId="p" intent="link" />;
+  const names = ['a', 'longer', 'b'];
+  root.render(
+    <div className="markdown" style={{ width: 300 }}>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>{link(name)}</li>
+        ))}
+      </ul>
+      <p>
+        {[...names, ...names, ...names].map((name, index) => (
+          <Fragment key={index}>{link(name)}, </Fragment>
+        ))}
+      </p>
+    </div>,
+  );
+  const links = page.getByTestId('citation-file-chip');
+  await expect.poll(() => links.elements().length).toBe(12);
+  const findCovered = () =>
+    links.elements().filter((one) => {
+      const { left, top, width, height } = one.getBoundingClientRect();
+      const points = [0.1, 0.5, 0.9].map((part) => [left + part * width, top + height / 2] as const);
+      return points.some(([x, y]) => !one.contains(document.elementFromPoint(x, y)));
+    });
+  const covered: Element[] = [];
+  for (const one of links.all()) {
+    await one.hover();
+    covered.push(...findCovered());
+  }
+  expect(covered).toEqual([]);
+  // Where there is room, they can be had without the keyboard.
+  await links.nth(1).hover();
+  await page.getByTestId('resource-reveal-in-finder').nth(1).hover();
+  expect(
+    getComputedStyle(document.querySelectorAll('.resource-chip-actions')[1] as Element).opacity,
+  ).not.toBe('0');
 });
 
 test('opens a file named by its whole path from the project, and shows any other in its folder', async () => {

@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, type SyntheticEvent, useRef } from 'react';
 import { openWebPage } from '../../browser/open_web_page';
 import { toastError } from '../../design/notify';
 import { basenameOfPath } from '../../resources/media_types';
@@ -10,6 +10,7 @@ import type { ResourceRendererProps } from '../elements/resource_renderer';
 import { openInPreviewHost } from '../entities/preview_host';
 import { openInWindowHint } from '../links/open_in_window_hint';
 import { type ProjectResourceScope, useProjectResourceScope } from '../project_resource_scope';
+import { placeButtons } from './free_place';
 import { LoadedResourceView } from './loaded_resource';
 import { QuoteButton, RevealButton, revealFile, revealLabel } from './resource_actions';
 import { describeResource, type ResourceDetails } from './resource_details';
@@ -57,8 +58,11 @@ function AbsoluteFile({ href }: { href: string }) {
 /** A file mentioned in a line; it is read only when somebody opens it. */
 function FileChip({ details }: { details: ResourceDetails }) {
   const { locator, displayName } = details;
+  const actions = useRef<HTMLSpanElement>(null);
   const open = ({ metaKey, ctrlKey }: MouseEvent) =>
     openResourcePreview(details, metaKey || ctrlKey ? 'window' : 'drawer-tab');
+  const showActions = ({ currentTarget }: SyntheticEvent) =>
+    actions.current && placeButtons(currentTarget, actions.current);
   return (
     <span className="resource-chip">
       <button
@@ -68,11 +72,13 @@ function FileChip({ details }: { details: ResourceDetails }) {
         data-path={locator.path}
         title={`${displayName}${openInWindowHint()}`}
         onClick={open}
+        onMouseEnter={showActions}
+        onFocus={showActions}
       >
         <FileText aria-hidden />
         <span className="markdown-chip-label">{displayName}</span>
       </button>
-      <span className="resource-chip-actions">
+      <span ref={actions} className="resource-chip-actions">
         <QuoteButton details={details} />
         <RevealButton details={details} testId="resource-reveal-in-finder" />
       </span>
