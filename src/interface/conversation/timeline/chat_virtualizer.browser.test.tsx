@@ -253,3 +253,39 @@ it('leaves the position to a card that opens', async () => {
   list.resetForSession();
   expect(await watch(distanceToEnd)).toEqual([0]);
 });
+
+it('leaves the text under a pressed pointer, and what was selected there, in place', async () => {
+  await open(makeMessages(1, 50));
+  await watch(distanceToEnd);
+  const press = (type: string) => rowOf('m50')?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  const top = topOf('m50');
+  press('pointerdown');
+  grow('m50', 1000);
+  expect(await watch(() => topOf('m50'))).toEqual([top]);
+  press('pointerup');
+  expect(await watch(distanceToEnd)).toEqual([0]);
+
+  rowOf('m50')?.append('words');
+  await watch(distanceToEnd);
+  press('pointerdown');
+  getSelection()?.selectAllChildren(rowOf('m50') as HTMLElement);
+  press('pointerup');
+  expect(list.isAtBottom).toBe(true);
+  const selectedTop = topOf('m50');
+  grow('m50', 1500);
+  expect(await watch(() => topOf('m50'))).toEqual([selectedTop]);
+  expect(list.isAtBottom).toBe(false);
+  list.scrollToBottom();
+  grow('m50', 2000);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
+it('stays at the end when the browser moves the view along with the zoom', async () => {
+  await open(makeMessages(1, 50));
+  await watch(distanceToEnd);
+  const zoom = vi.spyOn(window, 'devicePixelRatio', 'get').mockReturnValue(1.25 * window.devicePixelRatio);
+  await scrollBy(-40);
+  grow('m50', 1000);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+  zoom.mockRestore();
+});

@@ -59,7 +59,11 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private container: HTMLElement | null = null;
   private scrollTop = 0;
   private viewportHeight = ASSUMED_VIEWPORT;
+  private zoom = window.devicePixelRatio;
   private isDragging = false;
+  /** The list doesn't run away under a pressed pointer, nor with what the user has selected. */
+  private isPressed = false;
+  private hasSelected = false;
   private smoothScroll: ReturnType<typeof setTimeout> | undefined;
   /** The user has scrolled up, with the event still to come. */
   private isLeavingEnd = false;
@@ -140,14 +144,18 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.observer.observe(container);
     const listening = new AbortController();
     const options = { passive: true, signal: listening.signal };
-    const release = () => this.setDraggingScrollbar(false);
+    const release = () => {
+      this.setDraggingScrollbar(false);
+      this.setPressed(false);
+    };
     container.addEventListener('scroll', () => this.handleScroll(), options);
     container.addEventListener('scrollend', () => this.finishSmoothScroll(), options);
     container.addEventListener('wheel', ({ deltaY }) => this.handleWheel(deltaY), options);
     container.addEventListener(
       'pointerdown',
-      ({ target, offsetX }) => {
+      ({ target, offsetX, button }) => {
         if (target === container && offsetX >= container.clientWidth) this.setDraggingScrollbar(true);
+        else if (button === 0) this.setPressed(true);
       },
       options,
     );
@@ -157,6 +165,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
       listening.abort();
       this.observer.unobserve(container);
       this.endSmoothScroll();
+      this.isPressed = false;
       container.style.overflowAnchor = overflowAnchor;
       this.container = null;
     };
@@ -190,6 +199,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     cancelScrollAnchorHold(); // A card that has just been opened has no say in this.
     this.endSmoothScroll();
     this.held = null;
+    this.hasSelected = false;
     this.isAtBottom = true;
     this.bottomSpacerHeight = 0;
     if (isSmooth && this.container) {
@@ -234,13 +244,30 @@ export class ChatVirtualizer<Item extends { id: string }> {
     if (!isDragging && this.container.scrollTop < NEAR_TOP) this.options.onLoadEarlier?.();
   }
 
+  private setPressed(isPressed: boolean): void {
+    if (isPressed === this.isPressed || !this.container) return;
+    this.isPressed = isPressed;
+    this.hasSelected = !isPressed && this.isAtBottom && this.isSelected();
+    if (isPressed) this.readPosition();
+    else this.placeView();
+  }
+
+  private isSelected(): boolean {
+    const selection = getSelection();
+    const { container } = this;
+    return Boolean(selection && !selection.isCollapsed && container?.contains(selection.anchorNode));
+  }
+
   private handleScroll(): void {
     if (!this.container) return;
     this.keepReading();
     const moved = this.container.scrollTop - this.scrollTop;
     const distance = this.distanceToEnd();
     this.readPosition();
-    const isUserScrolling = this.smoothScroll === undefined;
+    // The browser moves the view along with the zoom.
+    const isZoomed = this.zoom !== window.devicePixelRatio;
+    this.zoom = window.devicePixelRatio;
+    const isUserScrolling = this.smoothScroll === undefined && !isZoomed;
     if (isUserScrolling && moved < 0 && distance >= 1) {
       // Even a small step upwards is a wish to stay there.
       this.setAtBottom(false);
@@ -294,9 +321,13 @@ export class ChatVirtualizer<Item extends { id: string }> {
     for (const listener of this.listeners) listener();
   }
 
+  private isFollowing(): boolean {
+    return this.isAtBottom && !this.isPressed && !this.hasSelected;
+  }
+
   /** Whether nothing else decides about the position. */
   private isReading(): boolean {
-    const isMoving = this.isAtBottom || this.isDragging || this.smoothScroll !== undefined;
+    const isMoving = this.isFollowing() || this.isDragging || this.smoothScroll !== undefined;
     return !isMoving && !isScrollAnchorActive();
   }
 
@@ -334,13 +365,15 @@ export class ChatVirtualizer<Item extends { id: string }> {
     if (!container) return;
     // Somebody may have scrolled already, with the event still to come.
     if (this.isAtBottom) this.handleScroll();
+    this.hasSelected &&= this.isSelected();
+    if (this.hasSelected && this.distanceToEnd() >= 1) this.setAtBottom(false);
     this.held = null;
     if (isScrollAnchorActive()) {
       // A card that opens or closes keeps its own place, and may have left the end by that.
       this.setAtBottom(this.distanceToEnd() <= BOTTOM_DISTANCE);
     } else if (!this.isDragging && this.smoothScroll === undefined) {
       const place = held && this.elements.get(held.key)?.getBoundingClientRect();
-      if (this.isAtBottom) container.scrollTop = container.scrollHeight;
+      if (this.isFollowing()) container.scrollTop = container.scrollHeight;
       else if (!this.keepReading() && held && place) {
         const offset = place.top - container.getBoundingClientRect().top - held.topFor(place.height);
         if (Math.abs(offset) >= LEAST_CHANGE) container.scrollTop += offset;
@@ -382,6 +415,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private setAtBottom(isAtBottom: boolean): void {
     if (isAtBottom === this.isAtBottom) return;
     this.isAtBottom = isAtBottom;
+    this.hasSelected = false;
     this.redraw();
   }
 
@@ -412,7 +446,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
 
   private findRange(): RowRange {
     // While the list follows its end, the position is still to come.
-    const isFollowing = this.isAtBottom && this.smoothScroll === undefined;
+    const isFollowing = this.isFollowing() && this.smoothScroll === undefined;
     const top = isFollowing ? this.totalSize - this.viewportHeight : this.scrollTop;
     return findRows(this.currentOffsets(), top - OVERSCAN, top + this.viewportHeight + OVERSCAN);
   }
