@@ -9,6 +9,17 @@ export async function writeClipboardText(text: string): Promise<void> {
   return clipboard.writeText(text);
 }
 
+/** Beside the text goes what it looks like, for programs that take it. */
+export async function writeClipboardContent(text: string, html: string): Promise<void> {
+  const typed = (type: string, content: string) => [type, new Blob([content], { type })] as const;
+  const item = Object.fromEntries([typed('text/plain', text), typed('text/html', html)]);
+  try {
+    await navigator.clipboard.write([new ClipboardItem(item)]);
+  } catch {
+    await writeClipboardText(text);
+  }
+}
+
 /** Takes the bytes of a PNG image; answers whether they are on the clipboard now. */
 export async function writeClipboardImage(bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
   try {

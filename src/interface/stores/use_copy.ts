@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../data/clipboard_operations';
+import { writeClipboardContent, writeClipboardText } from '../data/clipboard_operations';
 
 const SHOWN_MS = 1500;
 
@@ -8,7 +8,7 @@ export function useCopy<Kind extends string>(
   onFailure?: (error: unknown) => void,
 ): {
   copied: Kind | null;
-  copy(kind: Kind, text: string): void;
+  copy(kind: Kind, text: string, html?: string | null): void;
 } {
   const [last, setLast] = useState<{ kind: Kind } | null>(null);
 
@@ -19,9 +19,9 @@ export function useCopy<Kind extends string>(
     return () => clearTimeout(timer);
   }, [last]);
 
-  const copy = (kind: Kind, text: string) => {
+  const copy = (kind: Kind, text: string, html?: string | null) => {
     if (text === '') return;
-    writeClipboardText(text).then(
+    (html ? writeClipboardContent(text, html) : writeClipboardText(text)).then(
       () => setLast({ kind }),
       (error) => {
         setLast(null);

@@ -1,6 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { copyTexts } from '../../rich_content/copying/copied_message';
 import { useCopy } from '../../stores/use_copy';
 import { useMessages } from '../../texts/message_formatter';
 import './message_menu.css';
@@ -15,6 +16,14 @@ interface Place {
   y: number;
 }
 
+/** The browser's own menu copies the words that are selected. */
+function isOnSelection({ target }: MouseEvent): boolean {
+  const selection = getSelection();
+  return Boolean(
+    selection && !selection.isCollapsed && target instanceof Node && selection.containsNode(target, true),
+  );
+}
+
 interface MessageMenuProps {
   /** Answers what is copied, which may be long; without it there is no menu. */
   readText: (() => string) | null;
@@ -26,8 +35,14 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
   const translate = useMessages();
   const [place, setPlace] = useState<Place | null>(null);
   const { copied, copy } = useCopy();
+  const button = useRef<HTMLButtonElement>(null);
+  const copyMessage = () => {
+    const message = button.current?.parentElement;
+    if (message && readText) copy('message', readText(), copyTexts(message));
+  };
   const openMenu = (event: MouseEvent) => {
     if (event.target instanceof Element && event.target.closest(EXCLUDED)) return;
+    if (isOnSelection(event)) return;
     event.preventDefault();
     setPlace({ x: event.clientX, y: event.clientY });
   };
@@ -38,10 +53,11 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
       {children(readText ? openMenu : undefined)}
       {readText && (
         <button
+          ref={button}
           type="button"
           className="message-copy"
           data-testid="copy-message"
-          onClick={() => copy('message', readText())}
+          onClick={copyMessage}
         >
           {copyLabel}
         </button>
@@ -55,7 +71,7 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
               role="menuitem"
               data-testid="assistant-copy-message"
               onClick={() => {
-                copy('message', readText());
+                copyMessage();
                 close();
               }}
             >

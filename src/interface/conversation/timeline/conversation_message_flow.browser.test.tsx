@@ -259,6 +259,7 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
     { id: 'b', type: 'text', text: 'Then that.' },
   ];
   await open({ messages: [{ ...makeMessage('m', ''), parts }] });
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
   const menu = page.getByTestId('assistant-message-context-menu');
   for (const target of [page.getByRole('link'), page.getByText('40ms')]) {
     await target.click({ button: 'right' });
@@ -280,12 +281,25 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
   await openMenu();
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => menu.query()).toBeNull();
-  expect(bridge.calls).toEqual([
-    ['writeClipboardText', 'Read [this](https://example.com/) first.\n\nThen that.'],
+  const [[item]] = write.mock.calls[0] as [[ClipboardItem]];
+  const readAs = async (type: string) => (await item.getType(type)).text();
+  expect([await readAs('text/plain'), await readAs('text/html')]).toEqual([
+    'Read [this](https://example.com/) first.\n\nThen that.',
+    '<p>Read <a href="https://example.com/">this</a> first.</p><p>Then that.</p>',
   ]);
+  // A page that may not write so leaves it to the application.
+  write.mockRejectedValue(new Error('denied'));
+  await openMenu();
+  await userEvent.keyboard('{Enter}');
+  await expect
+    .poll(() => bridge.calls)
+    .toEqual([['writeClipboardText', 'Read [this](https://example.com/) first.\n\nThen that.']]);
 
   getSelection()?.selectAllChildren(document.body);
   expect(getSelection()?.toString().trimEnd()).toMatch(/Then that\.$/);
+  await page.getByText('Then that.').click({ button: 'right' });
+  expect(menu.query()).toBeNull();
+  write.mockRestore();
 });
 
 it('keeps a message as the reader left it when newer ones come', async () => {

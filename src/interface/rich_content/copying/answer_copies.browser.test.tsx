@@ -84,3 +84,17 @@ it.each([
 ])('copies %s', (_, first, last, html, text) => {
   expect(copy(first, last)).toEqual({ html, text });
 });
+
+it('copies what lies in the conversation of a selection that ends below it', () => {
+  root.render(
+    <>
+      <div className="message-list">
+        <Markdown text="The root: $x^2$" />
+      </div>
+      <p>Below</p>
+    </>,
+  );
+  return vi.waitFor(() =>
+    expect(copy('root', 'Below')).toEqual({ html: '<p>root: $x^2$</p>', text: 'root: $x^2$' }),
+  );
+});

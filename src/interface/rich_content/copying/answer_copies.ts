@@ -5,15 +5,29 @@ import { readAsText } from './copied_text';
 const CONTENT = '.markdown, .message-list';
 const FIELD = 'input, textarea, [contenteditable]';
 
+/** The part of a selection that lies in the answers: it may end on the text field below them. */
+function findSelected(range: Range): Range | null {
+  const { commonAncestorContainer: place } = range;
+  if ((place instanceof Element ? place : place.parentElement)?.closest(CONTENT)) return range;
+  const [list, ...others] = [...document.querySelectorAll('.message-list')].filter(
+    (one) => one.checkVisibility() && range.intersectsNode(one),
+  );
+  if (!list || others.length > 0) return null;
+  const inside = document.createRange();
+  inside.selectNodeContents(list);
+  if (list.contains(range.startContainer)) inside.setStart(range.startContainer, range.startOffset);
+  if (list.contains(range.endContainer)) inside.setEnd(range.endContainer, range.endOffset);
+  return inside;
+}
+
 /** Gives other programs what was written, where the browser would copy how the page shows it. */
 function copySelection(event: ClipboardEvent): void {
   const { clipboardData, target } = event;
   const selection = getSelection();
   if (event.defaultPrevented || !clipboardData || !selection || selection.isCollapsed) return;
   if (target instanceof Element && target.closest(FIELD)) return;
-  const range = selection.getRangeAt(0);
-  const { commonAncestorContainer: place } = range;
-  if (!(place instanceof Element ? place : place.parentElement)?.closest(CONTENT)) return;
+  const range = findSelected(selection.getRangeAt(0));
+  if (!range) return;
   const content = copyContent(range);
   clipboardData.setData('text/html', content.innerHTML);
   clipboardData.setData('text/plain', readAsText(content).replaceAll('\u00a0', ' '));
