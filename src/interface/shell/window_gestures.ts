@@ -13,6 +13,15 @@ function carriesFiles({ dataTransfer }: DragEvent): boolean {
   return dataTransfer.files.length > 0 || dataTransfer.types.some(isFileType);
 }
 
+/** The text field of a conversation takes what is dropped anywhere on it. Answers whether there is one. */
+function passToComposer({ type, target, dataTransfer }: DragEvent): boolean {
+  const conversation = target instanceof Element ? target.closest('.conversation-stage') : null;
+  const composer = conversation?.querySelector('[data-testid="chat-composer"]');
+  if (!composer) return false;
+  composer.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  return true;
+}
+
 interface WindowGestures {
   /** The title bar was double-clicked. */
   toggleMaximized(): void;
@@ -42,16 +51,17 @@ export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGe
     if (!isStray(event)) return;
     event.preventDefault();
     // Under any other the page never hears of the drop, and the user not why nothing comes of it.
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+    if (!passToComposer(event) && event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
   };
   window.addEventListener('dragenter', expectStray, { signal });
   window.addEventListener('dragover', expectStray, { signal });
+  window.addEventListener('dragleave', (event) => isStray(event) && passToComposer(event), { signal });
   window.addEventListener(
     'drop',
     (event) => {
       if (!isStray(event)) return;
       event.preventDefault();
-      refuseFiles();
+      if (!passToComposer(event)) refuseFiles();
     },
     { signal },
   );
