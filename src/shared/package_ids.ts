@@ -7,7 +7,7 @@ import { CORE_EXTENSION_ID } from './core_extension';
  */
 
 /** Where the character stands, unless it is one of the first two: those hold the scope's beginning. */
-export function findAfterScope(text: string, character: string): number {
+export function indexAfterScope(text: string, character: string): number {
   const position = text.indexOf(character, 1);
   return position >= 2 ? position : -1;
 }
@@ -15,7 +15,7 @@ export function findAfterScope(text: string, character: string): number {
 /** Equal for everything that names the package, with or without a version. Nothing else tells whether two are one. */
 export function packageKey(id: string): string {
   const text = id.trim().toLowerCase();
-  const version = text.startsWith('@') ? findAfterScope(text, '@') : -1;
+  const version = text.startsWith('@') ? indexAfterScope(text, '@') : -1;
   return (version < 0 ? text : text.slice(0, version)).replace('/', '.');
 }
 

@@ -155,7 +155,7 @@ function createAgentsWorkspace(spaceId: string) {
         banner.reportFailure('startFailed', error);
       }
     }
-    sent.takeBack();
+    sent.giveBack();
     return false;
   }
 
@@ -165,7 +165,7 @@ function createAgentsWorkspace(spaceId: string) {
     const said = draft.said(answer, sessionId || null);
     const chat = conversations.findChat(sessionId);
     if (!chat) void sendUserMessage(answer, said);
-    else if (isOccupied(chat)) said.takeBack();
+    else if (isOccupied(chat)) said.giveBack();
     else void chat.send(answer, said);
   }
 

@@ -140,7 +140,7 @@ export function SpaceMemoryPage() {
   const locale = useStore(appLocale);
   const category = findCategory(useStore(router.currentParams).tab);
   const { snapshot, providers, drivers, forms, isLoading, loadError } = useStore(capabilityCatalog.state);
-  const { experts = {} } = useStore(spaceSettingsRead.state).value ?? {};
+  const { experts = {} } = useStore(spaceSettingsRead.live).value ?? {};
   const [searchText, setSearchText] = useState('');
   const [detail, setDetail] = useState<OpenDetail | null>(null);
   const [isBinding, setBinding] = useState(false);

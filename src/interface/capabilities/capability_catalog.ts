@@ -37,11 +37,11 @@ const NO_PROVIDERS: readonly ProviderRecord[] = [];
 export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundings) {
   const { capabilities, extensions, providers } = surroundings;
   const drivers = atom<readonly ProviderDriverSpec[]>([]);
-  const forms = computed(extensions.state, ({ value }) =>
+  const forms = computed(extensions.live, ({ value }) =>
     (value?.installed ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []),
   );
   const state = computed(
-    [capabilities.state, providers.state, drivers, forms],
+    [capabilities.live, providers.live, drivers, forms],
     (snapshot, listed, known, settable): CapabilityCatalogState => {
       const cause = snapshot.cause ?? listed.cause;
       return {
@@ -73,11 +73,11 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     /** Tells the other screens what there is, until the answer is called. */
     follow(): () => void {
       const removals = [
-        capabilities.state.subscribe(({ value, cause }) => {
+        capabilities.live.subscribe(({ value, cause }) => {
           if (value) showDrivers(value.providerDrivers ?? []);
           else if (cause && drivers.get().length === 0) void findDrivers();
         }),
-        providers.state.subscribe(({ value }) => value && surroundings.publishProviders(value)),
+        providers.live.subscribe(({ value }) => value && surroundings.publishProviders(value)),
       ];
       return () => {
         for (const remove of removals) remove();

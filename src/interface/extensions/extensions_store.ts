@@ -26,9 +26,9 @@ interface ExtensionsState {
 export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, address: { hash: string }) {
   const looking = map({ searchQuery: '', selectedBundleId: null as string | null });
   const change = changerOf(looking);
-  const bundles = computed(lists.state, ({ value }) => (value ?? NONE).bundles.map(improveBundle));
+  const bundles = computed(lists.live, ({ value }) => (value ?? NONE).bundles.map(improveBundle));
   const state = computed(
-    [looking, lists.state, bundles],
+    [looking, lists.live, bundles],
     (own, { value, error, isAwaited }, improved): ExtensionsState => ({
       ...own,
       bundles: improved,

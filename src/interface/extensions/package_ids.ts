@@ -1,6 +1,6 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText, trimmed } from '../../shared/api/json_value';
-import { findAfterScope } from '../../shared/package_ids';
+import { indexAfterScope } from '../../shared/package_ids';
 
 const replaceAt = (text: string, position: number, character: string) =>
   position < 0 ? text : text.slice(0, position) + character + text.slice(position + 1);
@@ -8,19 +8,19 @@ const replaceAt = (text: string, position: number, character: string) =>
 export function slashPackageId(id: string): string {
   const text = id.trim();
   if (!text.startsWith('@') || text.includes('/')) return text;
-  return replaceAt(text, findAfterScope(text, '.'), '/');
+  return replaceAt(text, indexAfterScope(text, '.'), '/');
 }
 
 export function dotPackageId(id: string): string {
   const text = slashPackageId(id);
-  return replaceAt(text, findAfterScope(text, '/'), '.');
+  return replaceAt(text, indexAfterScope(text, '/'), '.');
 }
 
 /** A package is never the same as one of its versions. */
 export function sameCoordinate(left: string, right: string): boolean {
   const one = left.trim().toLowerCase();
   const other = right.trim().toLowerCase();
-  const hasVersion = (text: string) => text.startsWith('@') && findAfterScope(text, '@') >= 0;
+  const hasVersion = (text: string) => text.startsWith('@') && indexAfterScope(text, '@') >= 0;
   if (one === other) return true;
   return hasVersion(one) === hasVersion(other) && one.replace('/', '.') === other.replace('/', '.');
 }
@@ -29,7 +29,7 @@ export function sameCoordinate(left: string, right: string): boolean {
 export function resourceOwnerPackage(resourceId: string): string {
   const text = resourceId.trim();
   if (!text.startsWith('@')) return '';
-  const colon = findAfterScope(text, ':');
+  const colon = indexAfterScope(text, ':');
   if (colon >= 0) return slashPackageId(text.slice(0, colon));
   const [scope, name] = text.split('/');
   return scope && name ? `${scope}/${name}` : '';

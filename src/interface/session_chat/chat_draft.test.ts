@@ -105,7 +105,7 @@ it('brings a refused message back before what was written since, also into a con
     draft.show('first');
     expect(draft.submission().text).toBe(', and one more thing');
     if (isLeft) draft.show('second');
-    sent.takeBack();
+    sent.giveBack();
     draft.show('first');
     expect(draft.submission().text).toBe('Hello\n, and one more thing');
   }

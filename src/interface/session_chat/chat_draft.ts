@@ -23,7 +23,7 @@ export interface SentDraft {
   /** The daemon has it. */
   forget(): void;
   /** Nobody has it, and the conversation doesn't show it: the user finds it in the composer, before what is there. */
-  takeBack(): void;
+  giveBack(): void;
 }
 
 type DraftStore = Pick<
@@ -147,7 +147,7 @@ export function createChatDraft(
         forget = store.keepSent(key, toStored(withoutPreviews(parts)), nextId ?? '');
       },
       forget: () => forget?.(),
-      takeBack(): void {
+      giveBack(): void {
         forget?.();
         forget = undefined;
         if (!isInField) changeAt(key, (since) => joinDrafts(withoutPreviews(parts), since));

@@ -249,7 +249,7 @@ it('keeps a question that is asked again until the running turn has taken it', a
 
 it('forgets a message once the history has it, though the model is silent yet', async () => {
   const forget = vi.fn();
-  await chat.send(textSubmission('Hi'), { leave: () => {}, takeBack: () => {}, forget });
+  await chat.send(textSubmission('Hi'), { leave: () => {}, giveBack: () => {}, forget });
   stored = chat.messages
     .get()
     .map((message) => ({ ...message, id: `stored_${message.id}`, requestId: null, turnId: 't' }));
@@ -261,7 +261,7 @@ it('forgets a refused message that is written once more', async () => {
   const forgotten: string[] = [];
   const draft = (name: string) => ({
     leave: () => {},
-    takeBack: () => {},
+    giveBack: () => {},
     forget: () => forgotten.push(name),
   });
   for (const name of ['first', 'second']) {
@@ -301,7 +301,7 @@ it.each([
   const draft = {
     leave: () => calls.push('leave'),
     forget: () => calls.push('forget'),
-    takeBack: () => calls.push('back'),
+    giveBack: () => calls.push('back'),
   };
   const retry = async () => {
     const question = chat.messages.get().findLast(({ failedReason }) => failedReason);

@@ -1,7 +1,6 @@
 import type { ReadableAtom } from 'nanostores';
 import { daemonFailures, type FailureDetails, failureDetails } from '../../shared/api/failure';
 import {
-  type ChatContentPart,
   RELAYED_REQUEST_PREFIX,
   type SteerChatAnswer,
   type StreamFailure,
@@ -25,18 +24,16 @@ import {
   withoutOffer,
   withoutOldAttempts,
 } from './messages/failed_turns';
-import { beginTurn, makeRequestId, pendingSteerText, submissionOfMessage } from './messages/outgoing_message';
+import {
+  beginTurn,
+  makeRequestId,
+  type OutgoingMessage,
+  pendingSteerText,
+  submissionOfMessage,
+} from './messages/outgoing_message';
 import type { Questions } from './questions';
 import { refreshQueue } from './steer_notices';
 import { isTaken, isUnanswered } from './taken_messages';
-
-export interface OutgoingMessage {
-  sessionId: string;
-  spaceId: string;
-  text: string;
-  content: ChatContentPart[];
-  attachmentIds: string[];
-}
 
 /** How a kind of session talks to the host. */
 export interface ChatClient {
@@ -152,7 +149,7 @@ export function createChatTurns(
 
   /** For what can't even be tried. */
   function giveBack(draft: SentDraft | undefined): false {
-    draft?.takeBack();
+    draft?.giveBack();
     return false;
   }
 

@@ -36,7 +36,7 @@ export function createGroupTurns(conversation: Conversation, options: ChatTurnsO
     },
     fail: () => true,
     giveUp(requestId, failure) {
-      if (!questions.takeBack(requestId)) questions.offerAgain(requestId, failure);
+      if (!questions.giveBack(requestId)) questions.offerAgain(requestId, failure);
     },
     endSilence: () => {},
   });

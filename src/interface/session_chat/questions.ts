@@ -66,13 +66,13 @@ export function createQuestions(state: ChatState) {
     },
 
     /** Gives the words back to the composer, unless the daemon has them or they came from elsewhere. */
-    takeBack(requestId: string): boolean {
+    giveBack(requestId: string): boolean {
       const questionId = userMessageIdOf(requestId);
       const draft = unheard.get(questionId);
       if (!draft) return false;
       unheard.delete(questionId);
       withdraw(requestId);
-      draft.takeBack();
+      draft.giveBack();
       return true;
     },
   };

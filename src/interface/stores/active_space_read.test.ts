@@ -16,9 +16,9 @@ it('goes along to the space that is active, and keeps what is known of it', asyn
     ),
     active,
   );
-  expect([names.state.get().value, asked]).toEqual([null, []]);
+  expect([names.live.get().value, asked]).toEqual([null, []]);
   const seen: (readonly string[] | null)[] = [];
-  names.state.subscribe(({ value }) => seen.push(value));
+  names.live.subscribe(({ value }) => seen.push(value));
   await vi.waitFor(() => expect(seen).toEqual([null, ['of one']]));
   active.set('two');
   await vi.waitFor(() => expect(seen.slice(2)).toEqual([null, ['of two']]));

@@ -11,20 +11,20 @@ export function activeSpaceRead<Value>(
   active: ReadableAtom<string> = activeSpaceId,
 ) {
   const current = () => readOf(active.get());
-  const shown = atom(current().state.get());
-  const state = createLazyStore(shown, () => {
+  const shown = atom(current().live.get());
+  const live = createLazyStore(shown, () => {
     let leave = () => {};
     const stopFollowing = active.subscribe(() => {
       leave();
-      leave = current().state.subscribe((next) => shown.set(next));
+      leave = current().live.subscribe((next) => shown.set(next));
     });
     return () => {
       stopFollowing();
       leave();
     };
   });
-  state.get = () => current().state.get();
-  return { state: readonlyType(state), read: () => current().read(), retry: () => current().retry() };
+  live.get = () => current().live.get();
+  return { live: readonlyType(live), read: () => current().read(), retry: () => current().retry() };
 }
 
 export type ActiveSpaceRead<Value> = ReturnType<typeof activeSpaceRead<Value>>;

@@ -32,23 +32,23 @@ function setUp() {
 
 it('reads while somebody looks: at first, after each sign, and after a failure', async () => {
   const { names, give, sign, signs, asked } = setUp();
-  names.state.get();
+  names.live.get();
   expect(asked()).toBe(0);
 
-  const leave = names.state.listen(() => {});
-  names.state.listen(() => {})();
+  const leave = names.live.listen(() => {});
+  names.live.listen(() => {})();
   await give(['a']);
-  const { value } = names.state.get();
+  const { value } = names.live.get();
   sign();
   await give(['a']);
-  expect([names.state.get().value === value, asked()]).toEqual([true, 2]);
+  expect([names.live.get().value === value, asked()]).toEqual([true, 2]);
 
   sign();
   await give(Promise.reject(new Error('down')));
-  expect(names.state.get()).toMatchObject({ value: ['a'], error: '名称读取失败：down' });
+  expect(names.live.get()).toMatchObject({ value: ['a'], error: '名称读取失败：down' });
   await vi.advanceTimersByTimeAsync(2000);
   await give(['b']);
-  expect(names.state.get()).toEqual({ value: ['b'], error: null, cause: null, isAwaited: false });
+  expect(names.live.get()).toEqual({ value: ['b'], error: null, cause: null, isAwaited: false });
 
   sign();
   await give(Promise.reject(new Error('down')));
@@ -59,27 +59,27 @@ it('reads while somebody looks: at first, after each sign, and after a failure',
 
 it('reads for another one who begins to look, unless the answer is still new', async () => {
   const { names, give, asked } = setUp();
-  names.state.listen(() => {});
+  names.live.listen(() => {});
   await give(['a']);
-  names.state.listen(() => {});
+  names.live.listen(() => {});
   expect(asked()).toBe(1);
   await vi.advanceTimersByTimeAsync(20_000);
-  names.state.listen(() => {});
+  names.live.listen(() => {});
   await give(['b']);
-  expect([names.state.get().value, asked()]).toEqual([['b'], 2]);
+  expect([names.live.get().value, asked()]).toEqual([['b'], 2]);
 });
 
 it('asks once more for what was asked meanwhile, and lets no older answer undo what the window knows', async () => {
   const { names, give, sign, asked } = setUp();
-  names.state.listen(() => {});
+  names.live.listen(() => {});
   sign();
   sign();
   await give(['old']);
-  expect([names.state.get().value, asked()]).toEqual([['old'], 2]);
+  expect([names.live.get().value, asked()]).toEqual([['old'], 2]);
 
   names.set(['own']);
   await give(['older']);
-  expect([names.state.get().value, asked()]).toEqual([['own'], 3]);
+  expect([names.live.get().value, asked()]).toEqual([['own'], 3]);
   await give(['own', 'new']);
-  expect([names.state.get().value, asked()]).toEqual([['own', 'new'], 3]);
+  expect([names.live.get().value, asked()]).toEqual([['own', 'new'], 3]);
 });

@@ -108,8 +108,9 @@ export function createLiveRead<Value>(
   }
 
   return {
-    state: readonlyType(state),
-    /** The same for who takes what others have read: nothing is read for its listeners. */
+    /** Whoever listens has it read. */
+    live: readonlyType(state),
+    /** The same for who takes what others have had read. */
     known: readonlyType(known),
     /** Resolves once the answer is as new as this call. */
     read: reads.start,
@@ -146,28 +147,15 @@ export type LiveRead<Value> = ReturnType<typeof createLiveRead<Value>>;
 /** Has it read as long as the page is on show, for who takes what is known. */
 export function readWhile(
   isShown: ReadableAtom<boolean>,
-  { state }: { state: ReadableAtom<unknown> },
+  { live }: { live: ReadableAtom<unknown> },
 ): () => void {
   let leave = () => {};
   const stop = isShown.subscribe((isNowShown) => {
     leave();
-    leave = isNowShown ? state.listen(() => {}) : () => {};
+    leave = isNowShown ? live.listen(() => {}) : () => {};
   });
   return () => {
     stop();
     leave();
-  };
-}
-
-/** For a page that stays when others show: it hears of what may have changed meanwhile once it is on show again. */
-export function onChangeWhileShown(isShown: ReadableAtom<boolean>, listener: () => void): () => void {
-  let isMissed = false;
-  const hear = () => {
-    isMissed = !isShown.get();
-    if (!isMissed) listener();
-  };
-  const removals = [onPossibleChange(hear), isShown.listen(() => isMissed && hear())];
-  return () => {
-    for (const remove of removals) remove();
   };
 }

@@ -31,14 +31,14 @@ let stopRenderers = () => {};
 /** Messages need them, whatever screen shows, and tell nobody when they are missing: they are read until they are there. */
 function followRenderers(spaceId: string): void {
   stopRenderers();
-  const { known, state } = spaceCapabilities(spaceId);
+  const { known, live } = spaceCapabilities(spaceId);
   let stopReading = () => {};
   const stopFollowing = known.subscribe(({ value }) => {
     if (!value) return;
     setRendererCatalog(value.renderers);
     stopReading();
   });
-  if (!known.get().value) stopReading = state.listen(() => {});
+  if (!known.get().value) stopReading = live.listen(() => {});
   stopRenderers = () => {
     stopReading();
     stopFollowing();

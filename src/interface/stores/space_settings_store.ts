@@ -46,7 +46,7 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
 
   return {
     spaceSettingsRead: settings,
-    spaceSettings: computed(settings.state, ({ value }) => value),
+    spaceSettings: computed(settings.live, ({ value }) => value),
     patchSpaceSettings,
     setYoloModeEnabled,
   };

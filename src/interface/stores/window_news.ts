@@ -1,3 +1,4 @@
+import type { ReadableAtom } from 'nanostores';
 import { type WindowChannel, windowChannel } from '../data/window_channel';
 import { onWindowReturn } from './page_events';
 
@@ -56,6 +57,19 @@ export const windowNews = createWindowNews(windowChannel);
 /** The user has changed something in another window, or comes back to this one and may have done so. */
 export function onPossibleChange(listener: () => void): () => void {
   const removals = [windowNews.onChange(listener), onWindowReturn(listener)];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}
+
+/** For a page that stays when others show: it hears of what may have changed meanwhile once it is on show again. */
+export function onChangeWhileShown(isShown: ReadableAtom<boolean>, listener: () => void): () => void {
+  let isMissed = false;
+  const hear = () => {
+    isMissed = !isShown.get();
+    if (!isMissed) listener();
+  };
+  const removals = [onPossibleChange(hear), isShown.listen(() => isMissed && hear())];
   return () => {
     for (const remove of removals) remove();
   };

@@ -130,7 +130,7 @@ async function say(text: string, way: 'send' | 'steer' = 'send') {
     forget: () => {
       draft = 'forgotten';
     },
-    takeBack: () => {
+    giveBack: () => {
       draft = 'back';
     },
   });

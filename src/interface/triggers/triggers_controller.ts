@@ -133,10 +133,10 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
   }
 
   return {
-    triggers: triggers.state,
-    eventSources: eventSources.state,
+    triggers: triggers.live,
+    eventSources: eventSources.live,
     targets: computed(
-      [projects.state, assistantSessions.state],
+      [projects.live, assistantSessions.live],
       (known, sessions): TriggerTargets => ({
         projects: known.value ?? [],
         assistantSessions: sessions.value ?? [],
@@ -154,7 +154,7 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
         // Where nothing is new yet, nobody else would tell that there was an answer.
         if (wait !== null) timer = setTimeout(() => void triggers.read().then(plan), wait);
       }
-      const stopFollowing = triggers.state.subscribe(plan);
+      const stopFollowing = triggers.live.subscribe(plan);
       return () => {
         isStopped = true;
         stopFollowing();

@@ -16,6 +16,6 @@ export function useProjectSessions(projectId: string | null): readonly SessionOp
       }),
     [projectId],
   );
-  const { value } = useStore(sessions.state);
+  const { value } = useStore(sessions.live);
   return projectId ? value : null;
 }

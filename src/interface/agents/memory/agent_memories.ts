@@ -29,7 +29,7 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
 
   return {
     state: computed(
-      [memories.state, saving],
+      [memories.live, saving],
       ({ value, cause, isAwaited }, { isSaving, error }): MemoriesState => ({
         memories: value,
         isLoading: isAwaited,

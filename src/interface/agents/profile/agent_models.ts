@@ -21,9 +21,9 @@ export const agentModels = computed(
 /** Keeps them current until the answer is called. */
 export function followAgentModels(banner: AgentsBanner): () => void {
   const removals = [
-    banner.followRead(textCatalog.state, 'modelsFailed'),
-    banner.followRead(textSettings.state, 'modelsFailed'),
-    banner.followRead(providerList.state, 'modelsFailed'),
+    banner.followRead(textCatalog.live, 'modelsFailed'),
+    banner.followRead(textSettings.live, 'modelsFailed'),
+    banner.followRead(providerList.live, 'modelsFailed'),
   ];
   return () => {
     for (const remove of removals) remove();

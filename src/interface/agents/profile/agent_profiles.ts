@@ -63,8 +63,8 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
     follow(): () => void {
       const removals = [
         // The page itself tells why it has nothing to show.
-        banner.followRead(agents.state, 'refreshFailed', ({ value }) => value !== null),
-        banner.followRead(teams.state, 'teamsFailed'),
+        banner.followRead(agents.live, 'refreshFailed', ({ value }) => value !== null),
+        banner.followRead(teams.live, 'teamsFailed'),
       ];
       return () => {
         for (const [agentId, mark] of savedMarks) {

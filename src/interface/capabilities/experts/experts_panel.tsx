@@ -14,7 +14,7 @@ import { ExpertDialog } from './expert_dialog';
 export function ExpertsEditor({ search }: { search: string }) {
   const t = useMessages();
   const texts = useCapabilityTexts();
-  const { value, cause } = useStore(spaceSettingsRead.state);
+  const { value, cause } = useStore(spaceSettingsRead.live);
   const experts = useStore(spaceExperts);
   const error = cause === null ? null : describeReadFailure({ zh: '专家', en: 'the experts' }, cause);
   const [dialog, setDialog] = useState<{ expertId: string | null } | null>(null);

@@ -181,7 +181,7 @@ export function createRailController(surroundings: RailSurroundings) {
     const { sessions } = state.get();
     const conversation = getConversation();
     const shownId = conversation.type === 'session' ? conversation.session.sessionId : undefined;
-    const [jobs, channels] = [schedules.state.get().value ?? [], connectors.state.get().value ?? []];
+    const [jobs, channels] = [schedules.live.get().value ?? [], connectors.live.get().value ?? []];
     return attributeSessions(members(), sessions, jobs, channels, shownId);
   }
 
@@ -263,8 +263,8 @@ export function createRailController(surroundings: RailSurroundings) {
 
   return {
     state: readonlyType(state),
-    schedules: schedules.state,
-    connectors: connectors.state,
+    schedules: schedules.live,
+    connectors: connectors.live,
     attribution,
 
     open(): () => void {

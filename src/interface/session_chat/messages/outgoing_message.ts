@@ -4,7 +4,14 @@ import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messa
 import { isFile, isText } from '../../messages/records/message_reading';
 import { inLocale } from '../../texts/bilingual_text';
 import { answerIdOf, userMessageIdOf } from '../chat_state';
-import type { OutgoingMessage } from '../chat_turns';
+
+export interface OutgoingMessage {
+  sessionId: string;
+  spaceId: string;
+  text: string;
+  content: ChatContentPart[];
+  attachmentIds: string[];
+}
 
 export const textSubmission = (text: string): ComposerSubmission => ({
   text,
