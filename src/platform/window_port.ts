@@ -14,6 +14,8 @@ export interface WindowOptions {
   /** The name of the session whose storage the page uses. */
   partition: string;
   position?: { x: number; y: number };
+  /** On a screen without room for its size, the window is maximised. */
+  fillsSmallScreen?: boolean;
 }
 
 export interface Display {

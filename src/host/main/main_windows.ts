@@ -60,6 +60,7 @@ export class MainWindows {
       ...MAIN_WINDOW_SIZE,
       minimumWidth: 960,
       minimumHeight: 640,
+      fillsSmallScreen: true,
       title: options.windowTitle(hostLocale()),
       backgroundColor: '#0c0f14',
       iconPath: options.resolveIconPath(appEnv),

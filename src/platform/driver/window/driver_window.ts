@@ -6,6 +6,7 @@ import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
 import type { Display, WindowOptions, WindowPort } from '../../window_port';
 import type { DriverPage } from '../page/driver_page';
 import type { WindowView } from '../page/page_watch';
+import { MinimumSize, type Size } from './minimum_size';
 
 interface DriverWindowOptions extends WindowOptions {
   page: DriverPage;
@@ -15,11 +16,6 @@ interface DriverWindowOptions extends WindowOptions {
 }
 
 type WindowState = Protocol.Browser.WindowState;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 /** What the window system puts around a window: edges and a title bar. The browser doesn't know of it. */
 const [EDGE, TITLE_BAR] = [8, 32];
@@ -70,6 +66,9 @@ export class DriverWindow implements WindowPort {
   private contentSize: Size;
   /** When neither maximised nor minimised. */
   private normalSize: Size;
+  /** Until the window system has placed the window. */
+  private firstSize: Size | undefined;
+  private readonly minimumSize: MinimumSize;
   private zoom = 1;
   private view: WindowView | undefined;
   private title: string;
@@ -77,11 +76,12 @@ export class DriverWindow implements WindowPort {
   private settling: NodeJS.Timeout | undefined;
 
   constructor(private readonly options: DriverWindowOptions) {
-    const { page, position, width, height, title } = options;
+    const { page, position, width, height, minimumWidth, minimumHeight, title } = options;
     this.page = page;
     this.position = position ?? { x: 0, y: 0 };
     this.contentSize = { width, height };
     this.normalSize = this.contentSize;
+    this.minimumSize = new MinimumSize({ width: minimumWidth, height: minimumHeight });
     this.title = title;
     this.orders = page.attached.then(() => this.applyFirstBounds(position)).catch(() => undefined);
     page.watcher.viewChanged.subscribe((view) => this.notice(view));
@@ -242,11 +242,11 @@ export class DriverWindow implements WindowPort {
       await this.setBounds(root, { left: Math.max(left, free.left), top: Math.max(top, free.top) });
     }
     await this.setBounds(root, size);
-    // The user has more of a window that fills the screen than of one that nearly does.
-    if (size.width < width || size.height < height) {
+    // The user has more of a conversation that fills the screen than of one that nearly does.
+    if (this.options.fillsSmallScreen && (size.width < width || size.height < height)) {
       await this.setBounds(root, { windowState: 'maximized' });
       this.changeState('maximized');
-    }
+    } else this.firstSize = size;
   }
 
   private async setBounds(root: CDPSession, bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -297,12 +297,30 @@ export class DriverWindow implements WindowPort {
     this.isFocused = isFocused;
     if (isResized) this.resized.emit();
     if (gainsFocus) this.focused.emit();
+    if (this.firstSize) this.order((root) => this.keepFirstSize(root));
     clearTimeout(this.settling);
     this.settling = setTimeout(() => this.readBounds(), SETTLING_MS);
   }
 
+  /** Some window systems place a window as large as the browser has opened it, whatever it was told meanwhile. */
+  private async keepFirstSize(root: CDPSession): Promise<void> {
+    const { firstSize } = this;
+    if (!firstSize) return;
+    const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+    const { width = 0, height = 0, windowState } = bounds;
+    const isNear = (length: number, wanted: number) => Math.abs(length - wanted) <= EDGE;
+    if (isNear(width, firstSize.width) && isNear(height, firstSize.height)) return;
+    this.firstSize = undefined;
+    if (windowState === 'maximized') {
+      if (this.options.fillsSmallScreen) return;
+      await this.setBounds(root, { windowState: 'normal' });
+    }
+    await this.setBounds(root, firstSize);
+  }
+
   private readBounds(): void {
     this.order(async (root) => {
+      this.firstSize = undefined;
       const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
       const { left, top, windowState } = bounds;
       if (left !== undefined && top !== undefined) this.position = { x: left, y: top };
@@ -312,7 +330,14 @@ export class DriverWindow implements WindowPort {
         this.display = { id: Number(screen.id) };
         this.displayChanged.emit();
       }
-      if (this.state === 'normal') await this.keepMinimumSize(root, bounds, screen);
+      if (this.state !== 'normal') return;
+      const { width = 0, height = 0 } = bounds;
+      const { size, isWorthAsking } = this.minimumSize.correct(
+        { width, height },
+        screen && freeAreaOf(screen),
+      );
+      this.normalSize = size;
+      if (isWorthAsking) await this.setBounds(root, size);
     });
   }
 
@@ -333,22 +358,6 @@ export class DriverWindow implements WindowPort {
           isWithin(top + height / 2, info.top, info.height),
       ) ?? screenInfos.find(({ isPrimary }) => isPrimary)
     );
-  }
-
-  /** A small screen has no room for it. */
-  private async keepMinimumSize(
-    root: CDPSession,
-    { width = 0, height = 0 }: Protocol.Browser.Bounds,
-    screen: Protocol.Emulation.ScreenInfo | undefined,
-  ): Promise<void> {
-    const { minimumWidth, minimumHeight } = this.options;
-    const free = screen && freeAreaOf(screen);
-    this.normalSize = {
-      width: Math.max(width, Math.min(minimumWidth, free?.width ?? minimumWidth)),
-      height: Math.max(height, Math.min(minimumHeight, free?.height ?? minimumHeight)),
-    };
-    if (width < this.normalSize.width || height < this.normalSize.height)
-      await this.setBounds(root, this.normalSize);
   }
 
   /** A page without a title or an icon gets those of its window. */
