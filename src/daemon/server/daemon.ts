@@ -42,6 +42,7 @@ import { TaskStore } from '../tasks/task_store';
 import { findReceiver, readLeftEvents } from '../teams/connector_calls';
 import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
+import { removeTeam } from '../teams/remove_team';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
 import { refuseWhileDisabled, requireLead, TeamStore } from '../teams/team_store';
@@ -179,6 +180,7 @@ export class Daemon {
   async settle(): Promise<void> {
     void this.awaitedModels.find();
     followUp(() => this.usage.sumUpOlder());
+    for (const team of this.teams.listDeleted()) await removeTeam(this, team).catch(console.error);
     await this.schedules.settle();
     await this.sessions.removeForgottenChanges();
     await this.sessions.noteEarlierCompactions();
@@ -254,10 +256,10 @@ export class Daemon {
     this.queues.drop(session);
   }
 
-  /** Removes sessions for which nothing waits. */
+  /** Removes sessions for which nothing waits. What tells of them goes last: where this is cut off, they can still be found. */
   removeSessions(sessions: readonly SessionRecord[]): void {
+    for (const { sessionId } of sessions) followUp(() => this.attachments.removeSession(sessionId));
     this.sessions.remove(...sessions);
     followUp(() => this.teamSessions.forgetSessions(sessions));
-    for (const { sessionId } of sessions) followUp(() => this.attachments.removeSession(sessionId));
   }
 }

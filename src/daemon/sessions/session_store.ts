@@ -42,6 +42,9 @@ export class SessionStore {
     (file) => file.close(),
   );
 
+  /** Sessions that are known to have a history: to look for the files of thousands takes long. */
+  private readonly begun = new Set<string>();
+
   constructor(private readonly folder: string) {
     this.index = new GrowingFile<SessionIndex, ItemChange<SessionRecord>>(join(folder, 'sessions.json'), {
       isValue: isIndex,
@@ -91,13 +94,14 @@ export class SessionStore {
   }
 
   remove(...sessions: readonly SessionRecord[]): void {
-    this.index.change({ remove: sessions.map(({ sessionId }) => sessionId) });
     for (const session of sessions) {
       const file = this.histories.get(session.sessionId);
       this.histories.delete(session.sessionId);
+      this.begun.delete(session.sessionId);
       if (file) file.remove();
       else removeGrowingFile(this.historyPath(session));
     }
+    this.index.change({ remove: sessions.map(({ sessionId }) => sessionId) });
   }
 
   history(session: SessionRecord): SessionHistory {
@@ -116,6 +120,12 @@ export class SessionStore {
   /** Nothing is written before the first message. */
   historyBytes(session: SessionRecord): number {
     return bytesOfGrowingFile(this.historyPath(session));
+  }
+
+  hasHistory(session: SessionRecord): boolean {
+    const { sessionId } = session;
+    if (!this.begun.has(sessionId) && this.historyBytes(session) > 0) this.begun.add(sessionId);
+    return this.begun.has(sessionId);
   }
 
   /** All of them, or none. */

@@ -1,10 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { basename, dirname } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { move, replaceFile } from './replace_file';
-
-const DAMAGED = '.damaged-';
 
 /** Hears under which path a damaged document is kept from now on. */
 export type OnDamaged = (keptAs: string) => void;
@@ -72,13 +69,7 @@ export function setAside(path: string, onDamaged: OnDamaged | undefined): void {
         en: `${path} is damaged; move it away to start afresh.`,
       }),
     );
-  const keptAs = `${path}${DAMAGED}${Date.now()}`;
+  const keptAs = `${path}.damaged-${Date.now()}`;
   move(path, keptAs);
   onDamaged(keptAs);
 }
-
-/** Whether that ever happened to the document, or to its changes. */
-export const wasSetAside = (path: string): boolean =>
-  readdirSync(dirname(path)).some(
-    (name) => name.startsWith(`${basename(path, '.json')}.`) && name.includes(DAMAGED),
-  );

@@ -8,33 +8,47 @@ import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
-import { type OnDamaged, wasSetAside } from '../state/json_file';
+import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
-import { type RunConversationParts, removeForgottenRuns, removeRunConversations } from './run_conversations';
+import { type RunConversationParts, removeRunConversations } from './remove_conversations';
+import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
 interface Parts extends TurnParts, RunConversationParts {
   agents: AgentStore;
   chats: ChatService;
   teams: TeamStore;
+  teamSessions: TeamSessions;
 }
 
-const KEPT_RUNS = 50;
-const RUNS_FILE = 'team_schedule_runs.json';
+/** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
+const KEPT_RUNS = 5000;
 
-type StoredSchedule = TeamSchedule & TeamScheduleInput & { id: string; nextRunAtMs: number | null };
-type StoredRun = ScheduleRun & { scheduleId: string; startedAtMs: number };
+type StoredSchedule = TeamSchedule &
+  TeamScheduleInput & {
+    id: string;
+    nextRunAtMs: number | null;
+    /** The user has deleted it; the record stays until its conversations are gone. */
+    isDeleted?: boolean;
+  };
+
+/**
+ * Earlier versions know the job as `scheduleId`. One that is started again deletes the conversations of all runs but the
+ * latest 50 of a `scheduleId`, and those that no record names.
+ */
+type StoredRun = ScheduleRun & { jobId: string; startedAtMs: number };
+type EarlierRun = StoredRun & { scheduleId?: string };
 
 const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipped' } as const;
 
 /** The jobs of the project groups: each hands its instruction to the lead when it is due. */
 export class ScheduleService {
   private readonly schedules: JsonList<StoredSchedule>;
-  private readonly runs: JsonList<StoredRun>;
+  private readonly runs: JsonList<EarlierRun>;
 
   constructor(
-    private readonly folder: string,
+    folder: string,
     private readonly daemon: Parts,
     onDamaged: OnDamaged,
   ) {
@@ -43,32 +57,39 @@ export class ScheduleService {
       noun: { zh: '定时任务', en: 'Schedule' },
       idOf,
     });
-    this.runs = new JsonList<StoredRun>(join(folder, RUNS_FILE), {
+    this.runs = new JsonList<EarlierRun>(join(folder, 'team_schedule_runs.json'), {
       noun: { zh: '运行记录', en: 'Run' },
       idOf,
       onDamaged,
     });
     // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
-    for (const run of this.runs.items) {
-      if (run.status === 'running')
-        this.runs.put({
+    this.runs.putAll(
+      this.runs.items.flatMap(({ scheduleId, ...run }) => {
+        const isCutOff = run.status === 'running';
+        if (scheduleId === undefined && !isCutOff) return [];
+        const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
+        return {
           ...run,
-          status: 'failed',
-          errorMessage: inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' }),
-        });
-    }
+          jobId: scheduleId ?? run.jobId,
+          ...(isCutOff && { status: 'failed', errorMessage }),
+        };
+      }),
+    );
     for (const schedule of this.schedules.items) {
       if (schedule.lastRunStatus === 'running') this.schedules.put({ ...schedule, lastRunStatus: 'failed' });
     }
   }
 
   list(teamId: string): StoredSchedule[] {
-    return this.schedules.items.filter((schedule) => schedule.teamId === teamId);
+    return this.schedules.items.filter((schedule) => schedule.teamId === teamId && !schedule.isDeleted);
   }
 
   require(teamId: string, scheduleId: string): StoredSchedule {
-    return this.schedules.require(scheduleId, (schedule) => schedule.teamId === teamId);
+    return this.schedules.require(
+      scheduleId,
+      (schedule) => schedule.teamId === teamId && !schedule.isDeleted,
+    );
   }
 
   /** Where a job is switched off, what it is doing ends. */
@@ -81,20 +102,21 @@ export class ScheduleService {
     return this.schedules.find(id) ?? schedule;
   }
 
-  /** With what it is doing. */
+  /** With what it is doing, and with the reports of its runs. */
   async remove(schedule: StoredSchedule): Promise<void> {
-    this.schedules.removeWhere((other) => other === schedule);
-    await this.daemon.teamSessions.endWork({ id: schedule.teamId }, { originSourceId: schedule.id });
-    followUp(() => this.removeRuns(this.runsOf(schedule)));
+    this.schedules.put({ ...schedule, enabled: false, nextRunAtMs: null, isDeleted: true });
+    // From here on it is deleted, whatever fails: the next start does what is left.
+    await this.finishRemoval(schedule).catch(console.error);
   }
 
+  /** The group's conversations go with it. */
   forget(team: StoredTeam): void {
-    for (const schedule of this.list(team.id)) this.remove(schedule).catch(console.error);
+    this.drop(({ teamId }) => teamId === team.id);
   }
 
   /** The newest first. */
-  runsOf(schedule: StoredSchedule): StoredRun[] {
-    return this.runs.items.filter((run) => run.scheduleId === schedule.id).reverse();
+  listRuns(schedule: StoredSchedule, most: number): ScheduleRun[] {
+    return this.runsOf(schedule).slice(0, most).map(describeRun);
   }
 
   reschedule(isWanted: (schedule: StoredSchedule) => boolean = () => true): void {
@@ -124,10 +146,10 @@ export class ScheduleService {
   }
 
   /** One record for all times at which the job was due during a run: more of them would push out real runs. */
-  private noteSkipped({ id, scheduleId }: StoredRun): void {
+  private noteSkipped({ id, jobId }: StoredRun): void {
     this.runs.put({
       id: `${id}_skipped`,
-      scheduleId,
+      jobId,
       status: 'skipped',
       triggerSource: 'timer',
       startedAtMs: Date.now(),
@@ -138,10 +160,10 @@ export class ScheduleService {
     });
   }
 
-  run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): StoredRun {
+  run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): ScheduleRun {
     const run: StoredRun = {
       id: newId('run'),
-      scheduleId: schedule.id,
+      jobId: schedule.id,
       status: 'running',
       triggerSource,
       startedAtMs: Date.now(),
@@ -154,27 +176,52 @@ export class ScheduleService {
         const durationMs = Math.round(performance.now() - startedAt);
         this.finish({ ...run, ...trace, status: statusByEnd[end], durationMs });
       });
-      return this.note(schedule, { ...run, ...trace });
+      return describeRun(this.note(schedule, { ...run, ...trace }));
     } catch (error) {
       const errorMessage = messageOf(error);
-      return this.note(schedule, { ...run, status: 'failed', durationMs: 0, errorMessage });
+      return describeRun(this.note(schedule, { ...run, status: 'failed', durationMs: 0, errorMessage }));
     }
   }
 
-  /** Deletes the conversations of runs that an earlier version has forgotten without them. */
+  /** Ends what was cut off, and names the conversations of runs that no record names any more. */
   async settle(): Promise<void> {
-    // Where records were damaged, the conversations are all that is left of the runs.
-    if (wasSetAside(join(this.folder, RUNS_FILE))) return;
+    for (const schedule of this.schedules.items.filter(({ isDeleted }) => isDeleted)) {
+      await this.finishRemoval(schedule).catch(console.error);
+    }
+    const { sessions, teamSessions } = this.daemon;
+    this.runs.removeWhere(({ id, jobId }) => jobId === '' && !sessions.find(id));
     const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
-    await removeForgottenRuns(this.daemon, (sessionId) => recorded.has(sessionId));
+    const left = teamSessions.listOfSchedules().filter((sessionId) => !recorded.has(sessionId));
+    this.runs.putAll(left.map((id) => ({ id, traceSessionId: id, jobId: '', startedAtMs: 0 })));
+  }
+
+  private async finishRemoval({ id, teamId }: StoredSchedule): Promise<void> {
+    const { teamSessions } = this.daemon;
+    const own = [{ id: teamId }, { originSourceId: id }] as const;
+    await teamSessions.endWork(...own);
+    await removeRunConversations(this.daemon, teamSessions.sessionsOf(...own));
+    this.drop((schedule) => schedule.id === id);
+  }
+
+  /** Jobs with the records of their runs. */
+  private drop(isGone: (schedule: StoredSchedule) => boolean): void {
+    const jobIds = new Set(this.schedules.items.filter(isGone).map(({ id }) => id));
+    this.runs.removeWhere(({ jobId }) => jobIds.has(jobId));
+    this.schedules.removeWhere(isGone);
+  }
+
+  /** The newest first. */
+  private runsOf(schedule: StoredSchedule): StoredRun[] {
+    return this.runs.items.filter((run) => run.jobId === schedule.id).reverse();
   }
 
   /** With their conversations. */
   private removeRuns(runs: readonly StoredRun[]): void {
     const gone = new Set(runs);
     this.runs.removeWhere((run) => gone.has(run));
-    const sessionIds = runs.flatMap(({ traceSessionId }) => traceSessionId ?? []);
-    followUp(() => removeRunConversations(this.daemon, sessionIds));
+    const { sessions } = this.daemon;
+    const conversations = runs.flatMap(({ traceSessionId = '' }) => sessions.find(traceSessionId) ?? []);
+    removeRunConversations(this.daemon, conversations).catch(console.error);
   }
 
   private instructLead(schedule: StoredSchedule) {
@@ -189,7 +236,7 @@ export class ScheduleService {
   }
 
   private finish(run: StoredRun): void {
-    const schedule = this.schedules.find(run.scheduleId);
+    const schedule = this.schedules.find(run.jobId);
     if (schedule) this.note(schedule, run);
   }
 
@@ -206,6 +253,12 @@ export class ScheduleService {
     return run;
   }
 }
+
+/** As clients know it. */
+const describeRun = ({ jobId: scheduleId, ...run }: StoredRun): ScheduleRun & { scheduleId: string } => ({
+  ...run,
+  scheduleId,
+});
 
 const isDue = ({ nextRunAtMs }: StoredSchedule, now: number): boolean =>
   nextRunAtMs !== null && nextRunAtMs <= now;

@@ -77,7 +77,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
   }),
 
   'GET /api/v1/teams/schedules/runs': (daemon, request) => ({
-    runs: daemon.schedules.runsOf(scheduleOf(daemon, request)).slice(0, requestedCount(request)),
+    runs: daemon.schedules.listRuns(scheduleOf(daemon, request), requestedCount(request)),
   }),
 
   'GET /api/v1/teams/connectors': (daemon, request) => ({

@@ -10,23 +10,16 @@ import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { oneOf, optionalBoolean, optionalText, requiredText } from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
-import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceStore } from '../spaces/space_store';
-import { followUp } from '../state/follow_up';
 import type { RecordRouteTable } from '../wire/method_table';
 import { type ConnectorParts, passOnEvents, readLeftEvents } from './connector_calls';
-import type { KnowledgeStore } from './knowledge_store';
-import type { ScheduleService } from './schedule_service';
+import { type RemovedTeamParts, removeTeam } from './remove_team';
 import { teamReflectionInstruction } from './team_reflection';
 import { refuseWhileDisabled, type StoredMember, type StoredTeam, type TeamStore } from './team_store';
 
-interface Parts extends ConnectorParts {
+interface Parts extends ConnectorParts, RemovedTeamParts {
   attachments: AttachmentStore;
-  triggers: { forget(team: StoredTeam): void };
-  knowledge: KnowledgeStore;
   projectEvents: ProjectEvents;
-  removeSessions(sessions: readonly SessionRecord[]): void;
-  schedules: ScheduleService;
   spaces: SpaceStore;
 }
 
@@ -140,16 +133,9 @@ export const teamRoutes: RecordRouteTable<Parts> = {
   /** What its members have learned stays with them, the shared folder on the disk. */
   async 'POST /api/v1/teams/delete'(daemon, request) {
     const team = teamOf(daemon, request);
-    daemon.teams.remove(team);
-    await daemon.teamSessions.endWork(team);
-    const conversations = daemon.teamSessions
-      .sessionsOf(team)
-      .filter((session) => !daemon.teamSessions.isReflection(session));
-    const { schedules, connectors, knowledge, teamSessions, triggers } = daemon;
-    for (const part of [schedules, connectors, knowledge, teamSessions, triggers]) {
-      followUp(() => part.forget(team));
-    }
-    followUp(() => daemon.removeSessions(daemon.sessions.withEarlier(conversations)));
+    daemon.teams.markDeleted(team);
+    // From here on it is deleted, whatever fails: the next start does what is left.
+    await removeTeam(daemon, team).catch(console.error);
     daemon.projectEvents.addOfTeam(team, 'team.deleted');
     return { deleted: true, teamId: team.id };
   },

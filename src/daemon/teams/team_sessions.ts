@@ -132,7 +132,7 @@ export class TeamSessions {
       status: this.services.chats.isBusy(session) ? 'running' : 'idle',
       createdAtUnixMs: session.createdAtUnixMs,
       updatedAtUnixMs: session.updatedAtUnixMs,
-      hasMessages: this.services.sessions.historyBytes(session) > 0,
+      hasMessages: this.services.sessions.hasHistory(session),
       fileScope: [],
     }));
   }

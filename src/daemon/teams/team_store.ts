@@ -22,6 +22,8 @@ export interface StoredTeam {
   assetFolder: string;
   enabled: boolean;
   members: StoredMember[];
+  /** The user has deleted it; the record stays until all that belongs to it is gone. */
+  isDeleted?: boolean;
 }
 
 type Changes = Partial<Pick<StoredTeam, 'title' | 'description' | 'assetFolder' | 'enabled'>>;
@@ -65,15 +67,21 @@ export class TeamStore {
   }
 
   list(spaceId: string): StoredTeam[] {
-    return this.teams.items.filter((team) => team.spaceId === spaceId);
+    return this.teams.items.filter((team) => team.spaceId === spaceId && !team.isDeleted);
+  }
+
+  /** Those whose deletion isn't finished. */
+  listDeleted(): StoredTeam[] {
+    return this.teams.items.filter(({ isDeleted }) => isDeleted);
   }
 
   find(teamId: string): StoredTeam | undefined {
-    return this.teams.find(teamId);
+    const team = this.teams.find(teamId);
+    return team?.isDeleted ? undefined : team;
   }
 
   require(teamId: string): StoredTeam {
-    return this.teams.require(teamId);
+    return this.teams.require(teamId, ({ isDeleted }) => !isDeleted);
   }
 
   /** The group of a space in which an agent has its post. */
@@ -94,8 +102,13 @@ export class TeamStore {
     return this.teams.put({ ...team, ...changes, ...folder });
   }
 
-  remove(team: StoredTeam): void {
-    this.teams.removeWhere((other) => other === team);
+  /** Nobody finds it from here on. */
+  markDeleted(team: StoredTeam): void {
+    this.teams.put({ ...team, isDeleted: true });
+  }
+
+  remove({ id }: StoredTeam): void {
+    this.teams.removeWhere((team) => team.id === id);
   }
 
   /** An agent has one post in a space. */

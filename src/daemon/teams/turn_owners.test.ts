@@ -30,6 +30,15 @@ async function startGroup(): Promise<{ teamId: unknown; members: JsonRecord[] }>
   return { teamId, members: recordsOf(members) };
 }
 
+/** The files of the daemon's state that hold a text. */
+function filesWith(text: string): string[] {
+  const state = join(daemon.dataDir, 'stand-in');
+  return readdirSync(state, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))
+    .filter((path) => existsSync(path) && readFileSync(path, 'utf8').includes(text));
+}
+
 const questions = async () => recordsOf((await client.call('GetPendingApprovals')).items);
 
 test('what is switched off or deleted stops what it does, and its conversations go from the disk with the group', async () => {
@@ -54,15 +63,34 @@ test('what is switched off or deleted stops what it does, and its conversations 
     expect(await questions()).toEqual([]);
   }
 
-  const said = { teamId, memberId: members[0]?.id, mode: 'queue', message: 'Between us: silence 30' };
+  const said = { teamId, memberId: members[0]?.id, mode: 'queue', message: 'silence 30\nBetween us' };
   await post('message', said);
+  // It is given what was said in the group, and keeps the first lines as memories.
+  await post('reflect', { teamId, agentId: 'ada' });
+  expect(filesWith('Between us').length).toBeGreaterThan(1);
   await post('delete', { teamId });
-  const state = join(daemon.dataDir, 'stand-in');
-  const kept = readdirSync(state, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
-    .filter((path) => existsSync(path) && readFileSync(path, 'utf8').includes('Between us'));
-  expect(kept).toEqual([]);
+  expect(filesWith('Between us')).toEqual([]);
+});
+
+test('a deletion that was cut off is finished at the next start', async () => {
+  const { teamId, members } = await startGroup();
+  const job = { teamId, name: 'News', scheduleExpr: '0 9 1 1 *', timezone: 'UTC', promptTemplate: 'Secret' };
+  const { schedule } = await post('schedules/upsert', job);
+  await post('schedules/trigger', { teamId, scheduleId: recordOf(schedule).id });
+  await post('message', { teamId, memberId: members[1]?.id, mode: 'queue', message: 'Between us' });
+  await daemon.stop();
+  for (const [name, text] of [
+    ['team_schedules.json', 'Secret'],
+    ['teams.json', 'Between us'],
+  ] as const) {
+    expect(filesWith(text)).not.toEqual([]);
+    const path = join(daemon.dataDir, 'stand-in', name);
+    const [record] = recordsOf(JSON.parse(readFileSync(path, 'utf8')));
+    writeFileSync(path, JSON.stringify([{ ...record, isDeleted: true }]));
+    daemon = await startDaemon({ dataDir: daemon.dataDir });
+    await expect.poll(() => filesWith(text), PATIENCE).toEqual([]);
+    await daemon.stop();
+  }
 });
 
 test('a job or trigger that still runs isn’t started again, and in a group that is off nothing is noted of it', async () => {

@@ -28,13 +28,11 @@ export function findMainSession(
   return mains.find(({ sessionId }) => sessionId === activeSessionId) ?? mains.sort(latest)[0];
 }
 
-function groupByAgent(sessions: readonly TeamAgentSession[]): Map<string, TeamAgentSession[]> {
-  const lists = new Map<string, TeamAgentSession[]>();
-  for (const session of sessions) {
-    const agentId = session.agentId ?? '';
-    lists.set(agentId, [...(lists.get(agentId) ?? []), session]);
-  }
-  return lists;
+/** A group may have thousands of sessions. */
+function addTo<Key, Item>(lists: Map<Key, Item[]>, key: Key, item: Item): void {
+  const list = lists.get(key);
+  if (list) list.push(item);
+  else lists.set(key, [item]);
 }
 
 /** Every member's agent gets a list: without sessions one that holds the place of the main one. */
@@ -43,7 +41,8 @@ export function listSessions(
   sessions: readonly TeamAgentSession[],
   placeholderOf: (member: TeamMember) => TeamAgentSession,
 ): SessionLists {
-  const found = groupByAgent(sessions);
+  const found = new Map<string, TeamAgentSession[]>();
+  for (const session of sessions) addTo(found, session.agentId ?? '', session);
   return new Map(
     members.map((member) => {
       const { agentId = '' } = member;
@@ -98,7 +97,7 @@ export function attributeSessions(
       resourceKeyBySessionId.set(sessionId, key);
       const isIdleAndEmpty = session.hasMessages === false && !isAtWork(session);
       if (isIdleAndEmpty && sessionId !== shownSessionId) continue;
-      byResource.set(key, [...(byResource.get(key) ?? []), { session, member }]);
+      addTo(byResource, key, { session, member });
     }
   }
   return { byResource, resourceKeyBySessionId };

@@ -1,12 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { recordOf, recordsOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { startDaemon } from '../testing/start_daemon';
 
-test('the conversation of a run goes with its record, unless the user has said something there', async () => {
+test('reports stay for 5,000 runs, recorded or not, and go with their job, unless the user has said something there', async () => {
   const first = await startDaemon();
   const client = new DaemonClient(first);
   const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
@@ -21,7 +20,7 @@ test('the conversation of a run goes with its record, unless the user has said s
 
   const state = join(first.dataDir, 'stand-in');
   const leave = (name: string, content: unknown) => writeFileSync(join(state, name), JSON.stringify(content));
-  const recorded = Array.from({ length: 50 }, (_, index) => `recorded_${index}`);
+  const recorded = Array.from({ length: 5000 }, (_, index) => `recorded_${index}`);
   const ids = [...recorded, 'forgotten', 'answered'];
   const times = { createdAtUnixMs: 1, updatedAtUnixMs: 1, archived: false };
   leave('sessions.json', {
@@ -32,18 +31,14 @@ test('the conversation of a run goes with its record, unless the user has said s
     'team_sessions.json',
     ids.map((sessionId) => ({ sessionId, teamId, memberId, role: 'topic', ...origin })),
   );
+  // As earlier versions have written them.
+  const run = { scheduleId, status: 'succeeded', startedAtMs: 1 };
   leave(
     'team_schedule_runs.json',
-    recorded.map((id) => ({
-      id,
-      scheduleId,
-      status: 'succeeded',
-      startedAtMs: 1,
-      traceSessionId: id,
-    })),
+    recorded.map((id) => ({ ...run, id, traceSessionId: id })),
   );
   mkdirSync(join(state, 'histories'), { recursive: true });
-  for (const id of ids) {
+  for (const id of ['recorded_0', 'recorded_1', 'forgotten', 'answered']) {
     const asked = { id: 'm', seq: 0, role: 'user', content: 'plan', metadataJson: JSON.stringify(origin) };
     const said = { id: 'n', seq: 1, role: 'user', content: 'Go on', metadataJson: '{}' };
     const messages = id === 'answered' ? [asked, said] : [asked];
@@ -56,20 +51,24 @@ test('the conversation of a run goes with its record, unless the user has said s
     const { sessions } = await next.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}`);
     return recordsOf(sessions).map(({ sessionId }) => sessionId);
   };
-  await expect.poll(conversations).toEqual([...recorded, 'answered']);
-  const { run } = await next.callRoute('/api/v1/teams/schedules/trigger', { teamId, scheduleId });
-  expect(await conversations()).toEqual([...recorded.slice(1), 'answered', recordOf(run).traceSessionId]);
+  const { run: latest } = await next.callRoute('/api/v1/teams/schedules/trigger', { teamId, scheduleId });
+  const { traceSessionId } = recordOf(latest);
+  expect(await conversations()).toEqual([...ids.slice(1), traceSessionId]);
   expect(existsSync(join(state, 'histories/recorded_0.json'))).toBe(false);
   await second.stop();
-  const index = () => readFileSync(join(state, 'sessions.json'), 'utf8');
-  expect(index()).not.toContain('recorded_0"');
 
-  // Of runs whose records are damaged, the conversations are all that is left.
-  leave('team_schedule_runs.json', 'half');
-  for (const _start of ['the first', 'a later one']) {
-    const later = await startDaemon({ dataDir: first.dataDir });
-    await wait(500);
-    await later.stop();
-  }
-  expect(index()).toContain('recorded_1"');
+  // Earlier versions delete what no record names, and what the fifty latest of a `scheduleId` leave.
+  const runs = recordsOf(JSON.parse(readFileSync(join(state, 'team_schedule_runs.json'), 'utf8')));
+  expect(runs.map((record) => record.traceSessionId).sort()).toEqual(
+    [...ids.slice(1), traceSessionId].sort(),
+  );
+  expect(runs.filter((record) => 'scheduleId' in record)).toEqual([]);
+
+  const third = await startDaemon({ dataDir: first.dataDir });
+  const last = new DaemonClient(third);
+  await last.callRoute('/api/v1/teams/schedules/remove', { teamId, scheduleId });
+  const { sessions } = await last.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}`);
+  expect(sessions).toMatchObject([{ sessionId: 'answered' }]);
+  expect(readdirSync(join(state, 'histories'))).toEqual(['answered.json']);
+  await third.stop();
 });

@@ -4,18 +4,16 @@ import type { ChatService } from '../chat/chat_service';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
-import type { TeamSessions } from './team_sessions';
 
 export interface RunConversationParts {
   chats: ChatService;
   queues: QueueService;
   sessions: SessionStore;
-  teamSessions: TeamSessions;
   removeSessions(sessions: readonly SessionRecord[]): void;
 }
 
-/** So many are looked into at a stretch: earlier versions kept those of all runs. */
-const AT_A_STRETCH = 20;
+/** There may be thousands, and everybody else waits for as long as a stretch takes. */
+const AT_A_STRETCH = 50;
 
 /** Whether it still runs, asks something, or holds what the user has said there. What can't be read may hold anything. */
 function isNeeded({ chats, queues, sessions }: RunConversationParts, session: SessionRecord): boolean {
@@ -27,21 +25,21 @@ function isNeeded({ chats, queues, sessions }: RunConversationParts, session: Se
   );
 }
 
-/** Deletes the conversations of runs whose records are gone. */
-export function removeRunConversations(daemon: RunConversationParts, sessionIds: readonly string[]): void {
-  const sessions = sessionIds.flatMap((id) => daemon.sessions.find(id) ?? []);
-  const gone = sessions.filter((session) => !isNeeded(daemon, session));
-  if (gone.length > 0) daemon.removeSessions(gone);
-}
-
-/** Deletes those that an earlier version has left behind; answers when all have been looked into. */
-export async function removeForgottenRuns(
-  daemon: RunConversationParts,
-  isRecorded: (sessionId: string) => boolean,
+/** Resolves when all of them are gone that aren't kept. */
+export async function removeConversations(
+  daemon: Pick<RunConversationParts, 'removeSessions'>,
+  sessions: readonly SessionRecord[],
+  isKept: (session: SessionRecord) => boolean = () => false,
 ): Promise<void> {
-  const left = daemon.teamSessions.listOfSchedules().filter((sessionId) => !isRecorded(sessionId));
-  for (let start = 0; start < left.length; start += AT_A_STRETCH) {
-    removeRunConversations(daemon, left.slice(start, start + AT_A_STRETCH));
-    await nextTurn();
+  for (let start = 0; start < sessions.length; start += AT_A_STRETCH) {
+    if (start > 0) await nextTurn();
+    const gone = sessions.slice(start, start + AT_A_STRETCH).filter((session) => !isKept(session));
+    if (gone.length > 0) daemon.removeSessions(gone);
   }
 }
+
+/** Those of runs stay where somebody needs them. */
+export const removeRunConversations = (
+  daemon: RunConversationParts,
+  sessions: readonly SessionRecord[],
+): Promise<void> => removeConversations(daemon, sessions, (session) => isNeeded(daemon, session));
