@@ -54,6 +54,22 @@ describe('the life of the application', () => {
     expect(output.join('')).not.toMatch(/FAIL|UNCAUGHT|UNHANDLED/);
   });
 
+  it('starts again while it still ends', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tessarin-life-'));
+    try {
+      application = await launchApplication({ folder });
+      const { host } = application;
+      const ended = once(host, 'exit');
+      host.kill('SIGTERM');
+      application = await launchApplication({ folder });
+      expect(await ended).toEqual([0, null]);
+      await waitUntilConnected(application);
+    } finally {
+      await application?.stop();
+      rmSync(folder, { recursive: true });
+    }
+  });
+
   it('asks before it quits with a form half written, and has a long text again after it was killed', async () => {
     const folder = mkdtempSync(join(tmpdir(), 'tessarin-life-'));
     try {

@@ -93,7 +93,7 @@ export interface AppPort {
    */
   requestSingleInstanceLock(): boolean;
   /**
-   * Without the lock: asks the instance that has it to end, if that is another build. Answers whether this one got the
+   * Without the lock: waits for the instance that has it to end, unless that refuses. Answers whether this one got the
    * lock then.
    */
   replaceOtherInstance(): Promise<boolean>;
@@ -111,8 +111,8 @@ export interface AppPort {
 
   readonly ready: Signal<[]>;
   readonly secondInstance: Signal<[]>;
-  /** Another build was started. It waits until this instance has ended, or has refused to. */
-  readonly successorArrived: Signal<[refuse: () => void]>;
+  /** The application was started again. That waits until this instance has ended, or has refused to. */
+  readonly successorArrived: Signal<[refuse: () => void, isSameBuild: boolean]>;
   readonly activate: Signal<[]>;
   readonly allWindowsClosed: Signal<[]>;
   readonly quitRequested: Signal<[CancellableEvent]>;

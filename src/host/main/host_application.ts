@@ -296,17 +296,24 @@ export function runHost(platform: Platform, options: HostOptions): void {
     else state.pendingFocusOnReady = true;
   });
   app.allWindowsClosed.subscribe(() => app.quit());
+  let leaving: Promise<boolean> | undefined;
+  /** Answers whether the application ends, which its user may have to say first. */
+  async function endApplication(): Promise<boolean> {
+    leaving ??= unsavedWork.mayClose(listWindows()).finally(() => {
+      leaving = undefined;
+    });
+    const isAllowed = await leaving;
+    if (isAllowed) void shutdown.handleAppShutdown();
+    return isAllowed;
+  }
   app.quitRequested.subscribe((event) => {
     event.preventDefault();
-    void unsavedWork.mayClose(listWindows()).then((isAllowed) => {
-      if (isAllowed) void shutdown.handleAppShutdown();
-    });
+    void endApplication();
   });
-  app.successorArrived.subscribe((refuse) => {
-    void unsavedWork.mayClose(listWindows()).then((isAllowed) => {
-      if (isAllowed) void shutdown.handleAppShutdown();
-      else refuse();
-    });
+  app.successorArrived.subscribe((refuse, isSameBuild) => {
+    const isEnding = leaving !== undefined || state.isAppShuttingDown;
+    if (isSameBuild && !isEnding) refuse();
+    else void endApplication().then((isAllowed) => isAllowed || refuse());
   });
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
     process.on(signal, () => {

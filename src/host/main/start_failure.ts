@@ -21,7 +21,7 @@ export function showStartFailure({ app, windows }: Platform, error: unknown): vo
   app.setPath('sessionData', folder);
   app.allWindowsClosed.subscribe(() => app.exit(1));
   // Another build may start where this one couldn't.
-  app.successorArrived.subscribe(() => app.exit(1));
+  app.successorArrived.subscribe((refuse, isSameBuild) => (isSameBuild ? refuse() : app.exit(1)));
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => app.exit(1));
   const showReason = () => {
     const { page } = windows.create({

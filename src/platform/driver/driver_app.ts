@@ -76,7 +76,7 @@ export class DriverApp implements AppPort {
   readonly sealer: StringSealer;
   readonly ready = new Emitter<[]>();
   readonly secondInstance = new Emitter<[]>();
-  readonly successorArrived = new Emitter<[refuse: () => void]>();
+  readonly successorArrived = new Emitter<[refuse: () => void, isSameBuild: boolean]>();
   readonly activate = new Emitter<[]>();
   readonly allWindowsClosed = new Emitter<[]>();
   readonly quitRequested = new Emitter<[CancellableEvent]>();
@@ -139,8 +139,10 @@ export class DriverApp implements AppPort {
     this.isLocked = lockInstance(this.getPath('userData'), {
       onSecondInstance: () => this.secondInstance.emit(),
       onSuccessor: (build, refuse) => {
-        if (build === this.build) refuse();
-        else this.successorArrived.emit(refuse);
+        const announce = () => this.successorArrived.emit(refuse, build === this.build);
+        // Before, nobody listens.
+        if (this.isReady) announce();
+        else this.ready.subscribe(announce);
       },
     });
     // At once: whatever else the application starts can start beside it.

@@ -27,10 +27,11 @@ const { app, windows, bridge } = createDesktopPlatform(startDesktop({
 // Longer than a socket's name may be.
 app.setPath('userData', folder + '/profile/' + 'long'.repeat(30));
 let mayEnd = false;
-app.successorArrived.subscribe((refuse) => {
-  if (mayEnd) app.quit();
+app.successorArrived.subscribe((refuse, isSameBuild) => {
+  if (isSameBuild) refuse();
+  else if (mayEnd) app.quit();
   else refuse();
-  mayEnd = true;
+  mayEnd ||= !isSameBuild;
 });
 if (!app.requestSingleInstanceLock() && !(await app.replaceOtherInstance())) {
   console.log('runs already');
