@@ -28,6 +28,8 @@ export interface ServiceCall {
   /** As long as the service worked on it, without what the turn has waited for besides. */
   durationMs: number;
   isAnswered: boolean;
+  /** The service has turned it down, or wasn't there: it has cost nothing. */
+  isRefused?: boolean;
   /** Null where the service has counted nothing. */
   tokens: ServiceTokens | null;
 }

@@ -64,6 +64,7 @@ function timeCall(model: CatalogModel): (reply: ModelReply | null) => ServiceCal
     startedAtUnixMs,
     durationMs: Math.round(performance.now() - startedAt),
     isAnswered: reply?.kind === 'answered',
+    isRefused: reply !== null && !hasWorked(reply),
     tokens: reply?.kind === 'answered' ? reply.tokens : null,
   });
 }

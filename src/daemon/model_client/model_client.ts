@@ -94,17 +94,27 @@ function offerTools({ functions, protocol }: ModelRequest) {
   );
 }
 
+/** No request takes more. Some services count below zero, and send what a computer makes of that. */
+const MOST_TOKENS = 1e9;
+
+const isTokenCount = (count = 0): boolean => count >= 0 && count <= MOST_TOKENS;
+
 function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
-  const { inputTokens, outputTokens, inputTokenDetails, outputTokenDetails, raw } = usage;
-  if (inputTokens === undefined) return null;
+  const { inputTokens, outputTokens = 0, inputTokenDetails, outputTokenDetails, raw } = usage;
+  if (inputTokens === undefined || !isTokenCount(inputTokens) || !isTokenCount(outputTokens)) return null;
+  const { cacheReadTokens = 0, cacheWriteTokens = 0 } = inputTokenDetails;
+  const { reasoningTokens = 0 } = outputTokenDetails;
   // The library counts nothing where a service says nothing.
-  const tellsOfCache = /cache/.test(JSON.stringify(raw ?? {}));
+  const tellsOfCache =
+    /cache/.test(JSON.stringify(raw ?? {})) &&
+    isTokenCount(cacheReadTokens) &&
+    isTokenCount(cacheWriteTokens);
   return {
     input: inputTokens,
-    output: outputTokens ?? 0,
-    reasoning: outputTokenDetails.reasoningTokens ?? 0,
-    cacheRead: tellsOfCache ? (inputTokenDetails.cacheReadTokens ?? 0) : null,
-    cacheWrite: tellsOfCache ? (inputTokenDetails.cacheWriteTokens ?? 0) : null,
+    output: outputTokens,
+    reasoning: isTokenCount(reasoningTokens) ? reasoningTokens : 0,
+    cacheRead: tellsOfCache ? cacheReadTokens : null,
+    cacheWrite: tellsOfCache ? cacheWriteTokens : null,
   };
 }
 

@@ -179,6 +179,7 @@ export class Daemon {
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
     void this.awaitedModels.find();
+    followUp(() => this.usage.dropImpossibleCounts());
     followUp(() => this.usage.sumUpOlder());
     for (const team of this.teams.listDeleted()) await removeTeam(this, team).catch(console.error);
     await this.schedules.settle();

@@ -1,4 +1,8 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
+import { recordOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon } from '../testing/start_daemon';
@@ -67,4 +71,34 @@ test('counts each call of a model, also several of one turn and those for a summ
     { requestCount, successCount: requestCount, errorCount: 0 },
   ]);
   await Promise.all([daemon.stop(), service.stop()]);
+});
+
+test('counts neither what a service has refused nor what it can’t have counted', async () => {
+  const counts = { Impossible: '18446744073709551615', Fine: '9' };
+  const server = createServer(async (request, response) => {
+    const said = await text(request);
+    const [, count] = Object.entries(counts).find(([word]) => said.includes(word)) ?? [];
+    if (!count) return response.writeHead(400).end('{"error":{"message":"Refused"}}');
+    const usage = `{"prompt_tokens":${count},"completion_tokens":1}`;
+    response.end(
+      `data: {"choices":[{"delta":{"content":"Yes"},"finish_reason":"stop"}]}\n\ndata: {"choices":[],"usage":${usage}}\n\n`,
+    );
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const baseUrl = `http://127.0.0.1:${recordOf(server.address()).port}/v1`;
+  await client.call('UpsertProvider', { name: 'Local', baseUrl, models: ['m'] });
+  const totals: unknown[] = [];
+  for (const userPrompt of ['Fine', 'Refuse', 'Impossible']) {
+    const session = await client.call('CreateSession', { projectId: '__assistant__' });
+    for await (const _event of client.stream('StreamChat', { ...session, requestId: 'r', userPrompt })) {
+      // To its end.
+    }
+    totals.push((await client.call('GetUsageOverview')).tokenTotal);
+  }
+  expect(totals.slice(0, 2)).toEqual([10, 10]);
+  expect(totals[2]).toBeLessThan(5000);
+  await daemon.stop();
+  server.close().closeAllConnections();
 });

@@ -69,3 +69,18 @@ test('the sums of a year agree with its calls, from midnight to midnight in all 
   }
   rmSync(folder, { recursive: true });
 });
+
+test('what no service can have counted goes from the totals, and the rest stays', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'usage-'));
+  const listed = calls
+    .slice(0, 300)
+    .map((call, index) => ({ ...call, ...(index === 150 && { outputTokens: 2 ** 64 }) }));
+  writeFileSync(join(folder, 'usage.json'), JSON.stringify({ calls: listed }));
+  const log = new UsageLog(folder, () => {}, { listed: 300, unsummed: 100, batch: 100 });
+  log.sumUpOlder();
+  log.dropImpossibleCounts();
+  const { outputTokens, inputTokens } = summarise(log.all);
+  expect(outputTokens).toBeLessThan(300 * 189);
+  expect(inputTokens).toBe(summarise(listed.map(sumOfCall)).inputTokens);
+  rmSync(folder, { recursive: true });
+});

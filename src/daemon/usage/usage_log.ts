@@ -106,6 +106,16 @@ export class UsageLog {
     if (calls.length >= listed + batch) this.file.replace({ calls: calls.slice(-listed) });
   }
 
+  /** Earlier versions have kept what a service can't have counted, and it would stand in every total for good. */
+  dropImpossibleCounts(): void {
+    const isImpossible = (count: unknown) => typeof count === 'number' && count > Number.MAX_SAFE_INTEGER;
+    if (!this.all.some((known) => Object.values({ ...known, ...known.cache }).some(isImpossible))) return;
+    const mend = <Value>(value: Value): Value =>
+      JSON.parse(JSON.stringify(value), (_name, member) => (isImpossible(member) ? 0 : member));
+    this.file.replace(mend(this.file.value));
+    this.sums.replace(mend(this.sums.value));
+  }
+
   /** Keeps a call that belongs to no turn, such as one for a summary. */
   addCall(session: SessionRecord, call: ServiceCall): void {
     this.keep([describeCall(session, call, { id: newId('call'), unanswered: 'error' })]);
@@ -126,26 +136,36 @@ export class UsageLog {
       usage.breakdown?.[source]?.count ?? 0;
 
     const { session, model, startedAtUnixMs, ageMs } = turn;
-    const ofScript = { model, startedAtUnixMs, durationMs: ageMs, isAnswered: false, tokens: null };
+    const ofScript: ServiceCall = {
+      model,
+      startedAtUnixMs,
+      durationMs: ageMs,
+      isAnswered: false,
+      tokens: null,
+    };
     const calls = turn.calls.length > 0 ? turn.calls : [ofScript];
+    const hasWorked = calls.some(({ isRefused }) => !isRefused);
     const described = calls.map((call, index): ModelCall => {
       if (index < calls.length - 1)
         return describeCall(session, call, { id: `${turn.id}_${index + 1}`, unanswered: 'fallback_error' });
       return {
         ...describeCall(session, call, { id: turn.id, unanswered: outcomes[end] }),
-        ...(!isCounted && {
-          inputTokens: Math.max(0, usage.usedTokens - outputTokens),
-          outputTokens,
-          thinkingTokens: thoughtTokens,
-        }),
+        ...(hasWorked &&
+          !isCounted && {
+            inputTokens: Math.max(0, usage.usedTokens - outputTokens),
+            outputTokens,
+            thinkingTokens: thoughtTokens,
+          }),
         tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),
-        context: {
-          system: countOf('system'),
-          history: Math.max(0, countOf('history') - answerTokens - currentUser),
-          tools: countOf('tools'),
-          reference: countOf('reference'),
-          currentUser,
-        },
+        ...(hasWorked && {
+          context: {
+            system: countOf('system'),
+            history: Math.max(0, countOf('history') - answerTokens - currentUser),
+            tools: countOf('tools'),
+            reference: countOf('reference'),
+            currentUser,
+          },
+        }),
       };
     });
     this.keep(described);
