@@ -1,8 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { textParts } from '../composer/draft/draft_parts';
+import { createWindowChannel } from '../data/window_channel';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
+import { createWindowNews } from '../stores/window_news';
 import { createChatDraft as createDraft } from './chat_draft';
 import { createUnkeptDrafts } from './unkept_drafts';
 
@@ -167,6 +169,41 @@ it('lets go of a message that another window has sent, unless the user has writt
     return draft.submission().text;
   });
   expect(changes).toEqual(['', 'Hello and more']);
+  vi.useRealTimers();
+});
+
+it.each([
+  ['nothing else', '', '', ['', '']],
+  ['what it has written on', ' and more', '', ['', '']],
+  ['the same, where the first has written on', ' and more', ' or less', ['or less', '']],
+  ['other words', null, '', ['Hello', '']],
+])('two windows show a text, and one sends it with %s', (_what, typedThere, typedHere, left) => {
+  vi.useFakeTimers();
+  const storage = createMemoryPageStorage();
+  const pages = [new EventTarget(), new EventTarget()];
+  const [here, there] = pages.map((page, index) => {
+    const postMessage = (data: unknown) =>
+      pages[1 - index]?.dispatchEvent(new MessageEvent('message', { data }));
+    const news = createWindowNews(createWindowChannel(Object.assign(page, { postMessage })));
+    const draft = createChatDraft(createComposerDraftStore(storage, page, news), () => 'chat');
+    draft.followStore();
+    return draft;
+  });
+  const heard = () => {
+    vi.advanceTimersByTime(1000);
+    for (const page of pages)
+      page.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin:composer_drafts:v1' }));
+  };
+  here?.show(null);
+  here?.setParts(textParts('Hello'));
+  heard();
+  there?.show(null);
+  if (typedHere) here?.setParts(textParts(`Hello${typedHere}`));
+  there?.setParts(textParts(typedThere === null ? 'Other words' : `Hello${typedThere}`));
+  heard();
+  there?.sent().leave(null);
+  heard();
+  expect([here?.submission().text, there?.submission().text]).toEqual(left);
   vi.useRealTimers();
 });
 

@@ -31,6 +31,7 @@ type DraftStore = Pick<
   | 'get'
   | 'set'
   | 'clear'
+  | 'beginSending'
   | 'keepSent'
   | 'listUnheard'
   | 'takeUnheard'
@@ -127,6 +128,7 @@ export function createChatDraft(
     let key = sessionId === null ? shownKey : keyOf(sessionId);
     let isInField = startsInField;
     let forget: (() => void) | undefined;
+    const tellSent = store.beginSending(shownKey, composerDraftText(parts));
 
     /** The user may have gone on writing. */
     function leaveField(): void {
@@ -135,6 +137,7 @@ export function createChatDraft(
       changeAt(key, (current) => {
         if (JSON.stringify(serializeComposerDraft(sliceDraft(current, 0, end))) !== content) return current;
         isInField = false;
+        tellSent();
         return sliceDraft(current, end, draftLength(current));
       });
     }
@@ -184,8 +187,8 @@ export function createChatDraft(
      * closed meanwhile; the answer ends that.
      */
     followStore(): () => void {
-      const stopDeletion = store.onForgotten((key = shownKey) => {
-        if (key === shownKey) setParts([]);
+      const stopDeletion = store.onForgotten((key = shownKey, hasRest = false) => {
+        if (key === shownKey) setParts(hasRest ? read(key) : []);
       });
       const stopReturn = store.onReturn(() => {
         if (editor.draft.get().length === 0 && store.takeLeft(shownKey)) setParts(read(shownKey));

@@ -2,12 +2,14 @@ import { type JsonRecord, parseRecord, recordOf, textOf } from '../../shared/api
 import { finiteOrNull } from '../../shared/api/json_value';
 import { hasWindowFocus, onStoredElsewhere, onWindowFocus, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
+import { windowNews } from './window_news';
 import { LOCAL_SPACE_ID } from './workspace_store';
 
 const STORAGE_KEY = 'tessarin:composer_drafts:v1';
 const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
 const SAVE_DELAY_MS = 500;
+const IN_WORD = /^[\w\p{Script=Latin}]{2}/u;
 
 /**
  * What is kept beside the one place of a conversation, which all windows write to: the texts of pages that have gone, and
@@ -25,6 +27,8 @@ interface StoredText extends Partial<Kept> {
   text: string;
   /** Grows with every change of any draft. */
   updatedAt: number;
+  /** What another window has written of it, and still holds. */
+  taken?: string;
 }
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
@@ -63,7 +67,11 @@ function readKept(name: string, record: JsonRecord): Partial<Kept> {
  * each letter, and by `leave` when the page goes. All windows write there: what is sent or deleted in one of them takes
  * no other window's text along, be that open or closed.
  */
-export function createComposerDraftStore(storage: PageStorage, events: EventTarget = pageEvents) {
+export function createComposerDraftStore(
+  storage: PageStorage,
+  events: EventTarget = pageEvents,
+  news: Pick<typeof windowNews, 'tellSent' | 'onSent'> = windowNews,
+) {
   type StoredTexts = Map<string, StoredText>;
   /** Null for a draft that is gone, though the storage may still have its text. */
   const drafts = new Map<string, ComposerDraft | null>();
@@ -72,7 +80,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   const ownKeys = new Set<string>();
   /** The stamps of the stored texts that this window has read or written. */
   const knownStamps = new Map<string, number>();
-  const forgotten = new Set<(key?: string) => void>();
+  const forgotten = new Set<(key?: string, hasRest?: boolean) => void>();
   const startedAt = Date.now();
   let delay: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
@@ -83,7 +91,8 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
       const record = recordOf(value);
       const { text, updatedAt } = record;
       if (typeof text !== 'string') continue;
-      texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0, ...readKept(key, record) });
+      const taken = textOf(record, 'taken') || undefined;
+      texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0, taken, ...readKept(key, record) });
     }
     return texts;
   }
@@ -165,6 +174,26 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     }
   });
 
+  // Two windows that hold the same text must not both send it; what else was written here stays.
+  news.onSent(({ draftKey, text, taken }) => {
+    const draft = drafts.get(draftKey);
+    if (!draft) return;
+    const shared = taken || (draft.taken ?? '');
+    const isShared = shared !== '' && text.includes(shared) && draft.text.startsWith(shared);
+    // It was taken over in the middle of a word.
+    if (!isShared || IN_WORD.test(draft.text.slice(shared.length - 1))) return;
+    const files = draft.draftParts.filter((part) => recordOf(part).type !== 'text');
+    const rest = draft.text.slice(shared.length).trimStart();
+    const { draftAttachments } = draft;
+    clear(draftKey);
+    set(draftKey, {
+      text: rest,
+      draftParts: [...files, ...(rest ? [{ type: 'text', text: rest }] : [])],
+      draftAttachments,
+    });
+    for (const tell of [...forgotten]) tell(draftKey, true);
+  });
+
   /**
    * Takes over what other pages have left of the conversation. Null, when that is nothing. A composer that has been open
    * has nothing to do with what another one holds by now.
@@ -185,22 +214,26 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     const stored = isTaken ? undefined : texts.get(key);
     if (stored) {
       knownStamps.set(key, stored.updatedAt);
-      drafts.set(key, { ...stored, draftParts: [], draftAttachments: [] });
+      drafts.set(key, { ...stored, taken: stored.text, draftParts: [], draftAttachments: [] });
     }
     if (left.length > 0) {
       // Windows that have shown the same draft have left it more than once.
       const different = new Set([...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])]);
-      set(key, { text: [...different].join('\n') });
+      set(
+        key,
+        { text: [...different].join('\n') },
+        { taken: left.find(([, { taken }]) => taken)?.[1].taken },
+      );
     }
     return drafts.get(key) ?? null;
   }
 
   function get(key: Key): ComposerDraft | null {
     if (!key) return null;
-    const draft = drafts.get(key) ?? takeLeft(key);
-    return (
-      draft && { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] }
-    );
+    const found = drafts.get(key) ?? takeLeft(key);
+    if (!found) return null;
+    const { taken: _taken, ...draft } = found;
+    return { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] };
   }
 
   function clear(key: Key): void {
@@ -213,7 +246,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
   function set(
     key: Key,
     { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput,
-    kept?: Kept,
+    kept: Partial<Kept & Pick<StoredText, 'taken'>> = { taken: drafts.get(key ?? '')?.taken },
   ): void {
     if (!key) return;
     if (text === '' && draftParts.length === 0 && draftAttachments.length === 0) {
@@ -247,8 +280,14 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
           : { text, draftParts: draftParts ?? [], isTextKept: text.length <= MAX_STORED_LENGTH };
       }),
 
-    /** For what is drawn of the drafts: one of them is gone, or all are. The answer ends that. */
-    onForgotten(listener: (key?: string) => void): () => void {
+    /** Before a text leaves the composer. Once it has, the answered function has other windows let go of it. */
+    beginSending(key: string, text: string): () => void {
+      const taken = drafts.get(key)?.taken ?? '';
+      return () => news.tellSent({ draftKey: key, text, taken });
+    },
+
+    /** For what is drawn of the drafts: one of them is gone, or a part of it, or all are. The answer ends that. */
+    onForgotten(listener: (key?: string, hasRest?: boolean) => void): () => void {
       forgotten.add(listener);
       return () => forgotten.delete(listener);
     },

@@ -20,6 +20,14 @@ interface Renewal {
   nextId: string;
 }
 
+/** A text was sent from the composer that keeps its draft under the key. */
+interface SentText {
+  draftKey: string;
+  text: string;
+  /** What that window had from another one. */
+  taken: string;
+}
+
 /** What the windows tell each other, where the daemon tells nobody. */
 export function createWindowNews({ tell, follow }: WindowChannel) {
   return {
@@ -40,6 +48,11 @@ export function createWindowNews({ tell, follow }: WindowChannel) {
     /** For changes that the daemon announces to nobody. */
     tellChange: (): void => tell('change'),
     onChange: follow('change', () => {}),
+    tellSent: (sent: SentText): void => tell('sent', { ...sent }),
+    onSent: follow(
+      'sent',
+      (text): SentText => ({ draftKey: text('draftKey'), text: text('text'), taken: text('taken') }),
+    ),
     tellRenewal: (renewal: Renewal): void => tell('renewal', { ...renewal }),
     onRenewal: follow(
       'renewal',
