@@ -244,8 +244,12 @@ test('reads events in their order, only those with the filter key, and not more 
   const { messages } = await client.call('GetSessionHistory', { sessionId });
   const latest = recordsOf(messages).findLast(({ role }) => role === 'user');
   expect(latest).toMatchObject({ metadataJson: expect.stringContaining(String(id)) });
-  const flood = await Promise.all(Array.from({ length: 100 }, () => send(webhookUrl, 'advertisement')));
-  expect(flood.filter((status) => status === 200)).toHaveLength(52);
-  expect(await logOf()).toContain('Too many calls; try again later.');
+  const flood = (text: string) => Promise.all(Array.from({ length: 110 }, () => send(webhookUrl, text)));
+  // What isn't for the lead takes neither its time nor the place of the rest.
+  expect(new Set(await flood('advertisement'))).toEqual(new Set([200]));
+  expect(await logOf()).toContain('Created');
+  const refused = (await flood('order 7')).filter((status) => status === 503);
+  expect(refused).toHaveLength(57);
+  expect(await logOf()).toContain('Too many calls within a minute. Not taken: 57.');
   await stop();
 });

@@ -52,17 +52,21 @@ function isWanted({ scopeConfig }: StoredConnector, payload: unknown): boolean {
   return inWords(payload).toLowerCase().includes(key);
 }
 
-/** Refuses what comes too often, and notes only the first of it: the rest would push out what was taken. */
+/** Refuses what comes for the lead too often. */
 function refuseFlood({ connectors }: ConnectorParts, connector: StoredConnector): void {
   const excess = connectors.countCall(connector.id) - MOST_CALLS_A_MINUTE;
   if (excess <= 0) return;
-  const refusal = new Refusal('unavailable', {
+  const summary = inSystemLanguage({
+    zh: `调用过于频繁，一分钟内有 ${excess} 次未接收。`,
+    en: `Too many calls within a minute. Not taken: ${excess}.`,
+  });
+  followUp(() =>
+    connectors.noteExcess(connector, { direction: 'inbound', eventType: 'webhook.refused', summary }),
+  );
+  throw new Refusal('unavailable', {
     zh: '调用过于频繁，请稍后再试。',
     en: 'Too many calls; try again later.',
   });
-  const event = { direction: 'inbound', eventType: 'webhook.refused', summary: refusal.message };
-  if (excess === 1) followUp(() => connectors.note(connector, event));
-  throw refusal;
 }
 
 /** Has the lead read what came in, after all that came before it. */
@@ -94,22 +98,20 @@ function wakeLead(daemon: ConnectorParts, connector: StoredConnector, payload: u
 /** Notes what came in at a connector's address and, where that wakes the lead, has it read there. */
 function receive(daemon: ConnectorParts, connectorId: string, payload: unknown): void {
   const connector = daemon.connectors.require(connectorId);
-  refuseFlood(daemon, connector);
-  const note = (eventType: string, summary: Wording, trace = {}) =>
-    daemon.connectors.note(connector, {
-      direction: 'inbound',
-      eventType,
-      summary: inSystemLanguage(summary),
-      payload,
-      ...trace,
-    });
+  const isForLead = isListening(connector) && isWanted(connector, payload);
+  if (isForLead) refuseFlood(daemon, connector);
+  const note = (eventType: string, summary: Wording, trace = {}) => {
+    const text = inSystemLanguage(summary);
+    const event = { direction: 'inbound', eventType, summary: text, payload, ...trace };
+    daemon.connectors.note(connector, event, !isForLead);
+  };
   try {
     if (!connector.enabled)
       throw new Refusal('failed_precondition', {
         zh: '连接器已停用。',
         en: 'The connector is switched off.',
       });
-    if (connector.ingressEnabled && isWanted(connector, payload)) {
+    if (isForLead) {
       const { sessionId, projectId } = wakeLead(daemon, connector, payload);
       const trace = { traceSessionId: sessionId, traceAgentId: projectId };
       // The lead has it: whoever heard of a failure now would send it again.

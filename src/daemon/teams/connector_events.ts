@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type JsonRecord, listOf, parseRecord, recordOf } from '../../shared/api/json_record';
 import type { ConnectorEvent } from '../../shared/api/team_records';
@@ -6,6 +6,19 @@ import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from '../state/replace_file';
 
 const KEPT_EVENTS = 100;
+
+/** What nobody was to read. Earlier versions take it for an entry like any other. */
+const ASIDE_ENDING = '.aside.json';
+const isAside = (name: string): boolean => name.endsWith(ASIDE_ENDING);
+
+/** The latest entries: of those that nobody was to read a tenth, or as many as the others leave room for. */
+function newest(names: readonly string[], most: number): readonly string[] {
+  if (names.length <= most) return names;
+  const others = names.filter((name) => !isAside(name));
+  const aside = names.filter(isAside).slice(-Math.max(Math.ceil(most / 10), most - others.length));
+  const kept = new Set([...aside, ...others.slice(Math.max(0, others.length + aside.length - most))]);
+  return names.filter((name) => kept.has(name));
+}
 
 /** What happened on each connector: a file for each event, since one may carry as much as all others together. */
 export class ConnectorEvents {
@@ -16,9 +29,9 @@ export class ConnectorEvents {
 
   /** The newest first. */
   list(connectorId: string, most = KEPT_EVENTS): ConnectorEvent[] {
-    const names = this.namesOf(connectorId).slice(-most).reverse();
+    const names = newest(this.namesOf(connectorId), most).toReversed();
     return names.flatMap((name) => {
-      const event = parseRecord(readFileSync(join(this.folder, connectorId, name), 'utf8'));
+      const event = parseRecord(readFileSync(this.pathOf(connectorId, name), 'utf8'));
       return event && typeof event.id === 'string' ? { ...event, id: event.id } : [];
     });
   }
@@ -27,12 +40,19 @@ export class ConnectorEvents {
     return this.namesOf(connectorId).length;
   }
 
-  add(connectorId: string, event: ConnectorEvent): void {
+  /** Answers how the entry is told anew. */
+  add(connectorId: string, event: ConnectorEvent, isForNobody = false): (event: ConnectorEvent) => void {
     const names = this.namesOf(connectorId);
     const number = Number.parseInt(names.at(-1) ?? '0', 10) + 1;
-    const pathOf = (name: string) => join(this.folder, connectorId, name);
-    replaceFile(pathOf(`${String(number).padStart(12, '0')}.json`), JSON.stringify(event));
-    for (const name of names.slice(0, -(KEPT_EVENTS - 1))) rmSync(pathOf(name), { force: true });
+    const name = `${String(number).padStart(12, '0')}${isForNobody ? ASIDE_ENDING : '.json'}`;
+    const path = this.pathOf(connectorId, name);
+    replaceFile(path, JSON.stringify(event));
+    const kept = new Set(newest([...names, name], KEPT_EVENTS));
+    for (const old of names) if (!kept.has(old)) rmSync(this.pathOf(connectorId, old), { force: true });
+    // It may happen a thousand times in a row, and isn't worth waiting for the disk.
+    return (changed) => {
+      if (existsSync(path)) writeFileSync(path, JSON.stringify(changed));
+    };
   }
 
   remove(connectorId: string): void {
@@ -52,11 +72,15 @@ export class ConnectorEvents {
     const latest = new Map<string, number>();
     for (const { connectorId, id, ...rest } of this.readEarlier()) {
       if (typeof connectorId !== 'string' || typeof id !== 'string') continue;
-      const known = latest.get(connectorId) ?? this.list(connectorId, 1)[0]?.createdAtMs ?? 0;
+      const known = latest.get(connectorId) ?? this.list(connectorId)[0]?.createdAtMs ?? 0;
       latest.set(connectorId, known);
       if (Number(rest.createdAtMs) > known) this.add(connectorId, { ...rest, id });
     }
     this.markAsTaken();
+  }
+
+  private pathOf(connectorId: string, name: string): string {
+    return join(this.folder, connectorId, name);
   }
 
   private readEarlier(): JsonRecord[] {

@@ -15,14 +15,23 @@ export type StoredConnector = TeamConnectorInput & {
   webhookSecret?: string;
 };
 
+type NewEvent = Omit<ConnectorEvent, 'id' | 'createdAtMs'>;
+
+/** What came for a lead within a minute. */
+interface Minute {
+  since: number;
+  count: number;
+  refusal?: { event: ConnectorEvent; tell(event: ConnectorEvent): void };
+}
+
 const createSecret = () => randomBytes(24).toString('base64url');
 
 /** What links the project groups to channels outside, with a log of what happened on each. */
 export class ConnectorStore {
   readonly events: ConnectorEvents;
   private readonly connectors: JsonList<StoredConnector>;
-  /** The calls from outside in the present minute of each connector. */
-  private readonly calls = new Map<string, { since: number; count: number }>();
+  /** The present one of each connector. */
+  private readonly minutes = new Map<string, Minute>();
 
   constructor(folder: string) {
     this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
@@ -73,7 +82,7 @@ export class ConnectorStore {
 
   remove(connector: StoredConnector): void {
     this.connectors.removeWhere((other) => other === connector);
-    this.calls.delete(connector.id);
+    this.minutes.delete(connector.id);
     followUp(() => this.events.remove(connector.id));
   }
 
@@ -81,17 +90,35 @@ export class ConnectorStore {
     for (const connector of this.list(team.id)) this.remove(connector);
   }
 
-  /** Counts a call from outside; answers how many there were within a minute. */
+  /** Counts what comes for the lead; answers how much that was within a minute. */
   countCall(connectorId: string): number {
     const now = performance.now();
-    const known = this.calls.get(connectorId);
-    const calls = known && now - known.since < MINUTE_MS ? known : { since: now, count: 0 };
-    calls.count += 1;
-    this.calls.set(connectorId, calls);
-    return calls.count;
+    const known = this.minutes.get(connectorId);
+    const minute = known && now - known.since < MINUTE_MS ? known : { since: now, count: 0 };
+    minute.count += 1;
+    this.minutes.set(connectorId, minute);
+    return minute.count;
   }
 
-  note(connector: StoredConnector, event: Omit<ConnectorEvent, 'id' | 'createdAtMs'>): void {
-    this.events.add(connector.id, { ...event, id: newId('evt'), createdAtMs: Date.now() });
+  note(connector: StoredConnector, event: NewEvent, isForNobody = false): void {
+    this.events.add(connector.id, createEvent(event), isForNobody);
+  }
+
+  /** One entry tells of all refusals within a minute: more of them would push out what was taken. */
+  noteExcess(connector: StoredConnector, news: NewEvent): void {
+    const minute = this.minutes.get(connector.id);
+    if (minute?.refusal) {
+      minute.refusal.tell({ ...minute.refusal.event, ...news });
+      return;
+    }
+    const event = createEvent(news);
+    const tell = this.events.add(connector.id, event);
+    if (minute) minute.refusal = { event, tell };
   }
 }
+
+const createEvent = (event: NewEvent): ConnectorEvent => ({
+  ...event,
+  id: newId('evt'),
+  createdAtMs: Date.now(),
+});
