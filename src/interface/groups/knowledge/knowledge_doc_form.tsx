@@ -15,6 +15,7 @@ import { useEscape } from '../../design/use_escape';
 import {
   buildSaveInput,
   findMissingField,
+  followRenamedPost,
   hasChanges,
   type KnowledgeDocSaveInput,
   type KnowledgeDraft,
@@ -319,6 +320,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
   const [missing, setMissing] = useState<RequiredField | null>(null);
   const { base, fields } = form;
   const isChanged = base === null || hasChanges(fields, base);
+  const followed = followRenamedPost(form, doc);
 
   // A document that changes behind the user's back doesn't take away what is typed.
   if (revision !== form.revision) {
@@ -327,7 +329,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
   } else if (doc !== base && !isChanged) {
     setForm({ revision, base: doc, fields: readKnowledgeFields(doc) });
     setMissing(null);
-  }
+  } else if (followed !== form) setForm({ revision, ...followed });
   const isOvertaken = isChanged && base !== null && doc?.currentVersion !== base.currentVersion;
   const hasConflict = props.hasConflict || isOvertaken;
 

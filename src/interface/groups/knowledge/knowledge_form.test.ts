@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import {
   buildSaveInput,
   findMissingField,
+  followRenamedPost,
   hasChanges,
   type KnowledgeFields,
   parseTags,
@@ -36,6 +37,22 @@ it.each<[Partial<KnowledgeFields>, string | null]>([
 ])('finds what is missing in %o', (changes, field) => {
   expect(findMissingField({ ...readKnowledgeFields(doc), ...changes })).toBe(field);
 });
+
+it.each([
+  ['Editor', 'Author'],
+  ['Everybody', 'Everybody'],
+])(
+  'a post that was “%s” when the document was opened is saved as “%s” after it became the author',
+  (role, saved) => {
+    const base = { ...doc, roleScope: 'Editor' };
+    const draft = { base, fields: { ...readKnowledgeFields(base), content: '二', role } };
+    const followed = followRenamedPost(draft, { ...base, roleScope: 'Author' });
+    expect(buildSaveInput(followed.fields, followed.base)).toMatchObject({
+      roleScope: saved,
+      contentMd: '二',
+    });
+  },
+);
 
 it('hands over what is meant, not how it was typed', () => {
   expect(buildSaveInput({ ...readKnowledgeFields(doc), title: ' 发布 ', role: ' ' }, doc)).toEqual({

@@ -80,6 +80,15 @@ export function hasUnsavedText({ base, fields }: KnowledgeDraft): boolean {
   return [title, trigger, role, tags, content, changeSummary].some((text) => text.trim() !== '');
 }
 
+/** A document stays with a post that gets another name, which makes no new version. What the user has written there stays. */
+export function followRenamedPost(draft: KnowledgeDraft, doc: TeamKnowledgeDoc | null): KnowledgeDraft {
+  const { base, fields } = draft;
+  const isSameVersion = base && doc && base.currentVersion === doc.currentVersion;
+  if (!isSameVersion || base.roleScope === doc.roleScope) return draft;
+  const isOwn = fields.role.trim() !== (base.roleScope ?? '');
+  return { base: doc, fields: isOwn ? fields : { ...fields, role: doc.roleScope ?? '' } };
+}
+
 export type RequiredField = 'title' | 'trigger' | 'content';
 
 /** The first field that keeps the document from being saved. */

@@ -37,7 +37,8 @@ const chinese = {
   manageMembers: '管理成员',
   remove: { schedule: '删除定时任务', connector: '删除连接器' },
   removeText: {
-    schedule: (name: string) => `删除「${name}」后将停止后续调度，并删除该定时任务的执行记录。`,
+    schedule: (name: string) =>
+      `删除「${name}」后将停止后续调度，并删除该定时任务的执行记录及全部报告。你在其中发过言的会话会保留。`,
     connector: (name: string) => `删除「${name}」后将停止该项目的连接器接入，并删除该连接器的事件记录。`,
   },
   removeFailed: { schedule: '移除定时任务失败', connector: '移除连接器失败' },
@@ -82,7 +83,8 @@ const english: Readonly<typeof chinese> = {
   manageMembers: 'Manage members',
   remove: { schedule: 'Delete task', connector: 'Delete connector' },
   removeText: {
-    schedule: (name) => `“${name}” will not run any more, and the record of its runs goes with it.`,
+    schedule: (name) =>
+      `“${name}” will not run any more, and the record of its runs goes with it, as do all their reports. Conversations in which you have written something stay.`,
     connector: (name) => `“${name}” will be disconnected, and the record of its events goes with it.`,
   },
   removeFailed: { schedule: 'The task couldn’t be deleted', connector: 'The connector couldn’t be deleted' },

@@ -18,7 +18,7 @@ const teams: readonly Team[] = [
 ];
 
 function open(waitingSessionIds: readonly string[] = []) {
-  const listedTeams = atom(teams);
+  const listedTeams = atom<readonly Team[]>(teams);
   listedTeams.listen(() => {});
   let failures = 0;
   const sessions: TeamAgentSession[] = [{ sessionId: 'job', memberId: 'moe', role: 'topic' }];
@@ -45,6 +45,9 @@ function open(waitingSessionIds: readonly string[] = []) {
   });
   return {
     actions,
+    setBusy(busyMemberCount: number): void {
+      listedTeams.set(teams.map((team) => ({ ...team, busyMemberCount })));
+    },
     fail(times: number): void {
       failures = times;
     },
@@ -72,6 +75,19 @@ it('names whoever waits for the user in a session that no screen shows, until th
   expect(shown()).toEqual([{ memberName: 'Moe', verbPhrase: '思考与生成回复' }, []]);
   hear('job', 'turn_completed');
   expect(shown()).toEqual([undefined, []]);
+});
+
+it('names whoever waits in a session whose first turn was over before anybody could see whose it was', async () => {
+  const { actions, hear, shown, setBusy } = open();
+  await actions.readWaiting();
+  setBusy(0);
+  hear('job', 'turn_started');
+  await new Promise((resolve) => setTimeout(resolve));
+  hear('job', 'turn_failed');
+  setBusy(1);
+  hear('job', 'turn_started');
+  hear('job', 'turn_suspended_for_approval');
+  await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
 });
 
 it('names whoever has asked with a card, after the end of the turn until the user has answered', async () => {

@@ -7,9 +7,11 @@ interface SeatSources {
   lists: SessionLists;
 }
 
-/** Finds whose a session is that no list names yet: groups are at work in it. Answers whether that is known by now. */
+/**
+ * Finds whose a session is that no list names yet: groups are at work in it. Answers whether that is known by now. With its
+ * next turn it is looked for anew, since a short one is over before anybody has seen who was at work.
+ */
 export function createSeatSearch({ readTeams, lists }: SeatSources): (sessionId: string) => Promise<boolean> {
-  const strangers = new Set<string>();
   let reading: Promise<boolean> | null = null;
 
   /** Answers whether all of them could be read. */
@@ -24,12 +26,10 @@ export function createSeatSearch({ readTeams, lists }: SeatSources): (sessionId:
   return async (sessionId) => {
     // What was under way may have begun before the session did.
     await reading;
-    if (lists.seatOf(sessionId) || strangers.has(sessionId)) return true;
+    if (lists.seatOf(sessionId)) return true;
     reading ??= readBusyGroups().finally(() => {
       reading = null;
     });
-    const isKnown = await reading;
-    if (isKnown && !lists.seatOf(sessionId)) strangers.add(sessionId);
-    return isKnown;
+    return reading;
   };
 }
