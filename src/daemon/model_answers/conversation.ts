@@ -4,8 +4,8 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
 import { filesOf, isAskedAgain, withoutGivenUp } from '../chat/given_up';
-import { decodeText } from '../common/decode_text';
 import { inSystemLanguage, type Wording } from '../common/language';
+import { decodeText } from '../common/text_encoding';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
@@ -77,8 +77,8 @@ function showFile(
       },
     };
   }
-  const text = decodeText(bytes);
-  if (text !== null) return showText(name, text, mostTokens);
+  const decoded = decodeText(bytes);
+  if (decoded) return showText(name, decoded.text, mostTokens);
   return unreadable(name, unknownKind, `The file ${name} (${mediaType}), which you cannot read.`);
 }
 

@@ -2,10 +2,10 @@ import { lstatSync, statSync } from 'node:fs';
 import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import type { FileChange } from '../../shared/api/sessions/types';
-import { decodeText } from '../common/decode_text';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import { type DecodedText, decodeText, encodeText, keepMark } from '../common/text_encoding';
 import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { isForPrograms } from '../projects/program_places';
@@ -42,8 +42,8 @@ function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
 const path = { type: 'string', description: 'The path within the shared folder, like notes/plan.md' };
 
 function readText(team: StoredTeam, name: string): string {
-  const text = decodeText(readContained(team.assetFolder, name, MOST_BYTES));
-  if (text !== null) return text;
+  const decoded = decodeText(readContained(team.assetFolder, name, MOST_BYTES));
+  if (decoded) return decoded.text;
   throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
 }
 
@@ -95,20 +95,37 @@ function versionOf(place: string): string | null {
   return entry ? [entry.ino, entry.size, entry.mtimeMs, entry.ctimeMs].join(' ') : null;
 }
 
+/** The text that a file holds now; null where it has none, is too large or not for this user to read. */
+function findText({ assetFolder }: StoredTeam, name: string): DecodedText | null {
+  try {
+    return decodeText(readContained(assetFolder, name, MOST_BYTES));
+  } catch {
+    return null;
+  }
+}
+
 /** What the user would see changed in the file that lies there now. */
 function describeChange(
-  { assetFolder }: StoredTeam,
+  team: StoredTeam,
   { name, place, content }: { name: string; place: string; content: string },
 ): FileChange {
   const size = lstatSync(place, { throwIfNoEntry: false })?.size;
   if (size === undefined) return compareFile(name, '', content);
-  try {
-    const before = decodeText(readContained(assetFolder, name, MOST_BYTES));
-    if (before !== null) return compareFile(name, before, content);
-  } catch {
-    // It may be too large, or not for this user to read; it can be replaced all the same.
-  }
+  const before = findText(team, name);
+  if (before) return compareFile(name, before.text, content);
+  // It can be replaced all the same.
   return { ...compareFile(name, '', content), replacedBytes: size };
+}
+
+/** A file keeps its encoding, by which other programs know it. */
+function encodeFor(name: string, content: string, before: DecodedText | null): Uint8Array {
+  const encoding = before?.encoding ?? 'utf-8';
+  const bytes = encodeText(content, encoding);
+  if (bytes) return bytes;
+  throw new Refusal('failed_precondition', {
+    zh: `${name} 的编码是 ${encoding}，其中没有新内容里的某些字符。请不要使用它们。`,
+    en: `${name} is written in ${encoding}, which lacks some signs of the new text. Write it without them.`,
+  });
 }
 
 interface Writing {
@@ -131,7 +148,10 @@ function proposeWriting(
     throw new Refusal('failed_precondition', { zh: `${name} 是文件夹。`, en: `${name} is a folder.` });
   // Taken first: what is read after it may be newer, and then the file counts as changed.
   const seen = versionOf(place);
-  const { verb, content, before } = makeWriting(asked, seen === null);
+  const { verb, before, ...writing } = makeWriting(asked, seen === null);
+  const known = seen === null ? null : findText(asked, name);
+  const content = known ? keepMark(writing.content, known) : writing.content;
+  const bytes = encodeFor(name, content, known);
   return {
     reason: {
       zh: `在项目组“${asked.title}”的共享目录中${verb.zh} ${name}。`,
@@ -144,7 +164,7 @@ function proposeWriting(
       const isSame =
         nameToWrite(team, name) === name && versionOf(findPlace(team.assetFolder, name)) === seen;
       if (!isSame) throw hasChanged({ zh: name, en: name });
-      writeContained(team.assetFolder, name, content);
+      writeContained(team.assetFolder, name, bytes);
       return { ok: true, path: name, ...(before !== undefined && { diff: diffOf(name, before, content) }) };
     },
   };

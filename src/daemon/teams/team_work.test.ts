@@ -271,6 +271,19 @@ test.each([
   expect(readFileSync(file, 'utf8')).toBe('x\ny');
 });
 
+test('a file from a spreadsheet is read, and keeps its encoding when it is changed', async () => {
+  const file = join(folder, 'prices.csv');
+  writeFileSync(file, Buffer.from('Größe;5', 'latin1'));
+  await tell(1, 'file_patch {"path":"prices.csv","old_text":"Größe","new_text":"Höhe"}');
+  await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);
+  await decide('prices.csv', 'approved');
+  await expect.poll(() => readFileSync(file, 'latin1'), PATIENCE).toBe('Höhe;5');
+  await tell(1, 'file_write {"path":"prices.csv","content":"高度;5"}');
+  await expect
+    .poll(() => answerOf('ben'), PATIENCE)
+    .toMatchObject({ status: 'completed', content: expect.stringContaining('windows-1252, which lacks') });
+});
+
 test('tells members what the documents of the group are for, and lets them read one when it fits', async () => {
   const document = { teamId: team.id, kind: 'sop', loadMode: 'on_demand' };
   const { doc } = await post('knowledge/create', {

@@ -1,0 +1,90 @@
+/** How systems of a region write texts that aren't in Unicode, by the beginnings of their language tags. */
+const REGIONS: readonly (readonly [encoding: string, tags: RegExp])[] = [
+  ['big5', /^zh-(hant|tw|hk|mo)/i],
+  ['gb18030', /^zh/i],
+  ['shift_jis', /^ja/i],
+  ['euc-kr', /^ko/i],
+  ['windows-1251', /^(ru|uk|be|bg|mk|sr(?!-latn)|kk|ky|mn|tg)\b/i],
+  ['windows-1250', /^(pl|cs|sk|hu|sl|hr|bs|ro|sq|sr)\b/i],
+  ['windows-1253', /^el\b/i],
+  ['windows-1254', /^(tr|az)\b/i],
+  ['windows-1255', /^(he|iw)\b/i],
+  ['windows-1256', /^(ar|fa|ur)\b/i],
+  ['windows-1257', /^(et|lv|lt)\b/i],
+  ['windows-1258', /^vi\b/i],
+  ['windows-874', /^th\b/i],
+];
+const WESTERN = 'windows-1252';
+/** Single signs among the letters of plain English; so many together are another region's words. */
+const LATIN = /^windows-125[02478]$/;
+const OTHER_WORDS = /(?!(.)\1{3})[^\0-\x7f]{4}/;
+/** What no text has, whatever its encoding. */
+const CONTROLS = /(?!\s)\p{Cc}/u;
+
+const MARK = '\ufeff';
+
+export interface DecodedText {
+  /** With a byte order mark where the file has one. */
+  text: string;
+  encoding: string;
+}
+
+function decodeAs(encoding: string, bytes: Uint8Array): DecodedText | null {
+  try {
+    const decoder = new TextDecoder(encoding, { fatal: true, ignoreBOM: true });
+    // Node takes windows-1252 for Latin-1 when it is given all at once.
+    return { text: decoder.decode(bytes, { stream: true }) + decoder.decode(), encoding };
+  } catch {
+    return null;
+  }
+}
+
+const systemTag = (): string => new Intl.PluralRules().resolvedOptions().locale;
+
+/** The text of a file, in Unicode or as the system's region writes it; null when it holds something else. */
+export function decodeText(bytes: Uint8Array, languageTag = systemTag()): DecodedText | null {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return decodeAs('utf-16le', bytes);
+  if (first === 0xfe && second === 0xff) return decodeAs('utf-16be', bytes);
+  if (bytes.includes(0)) return null;
+  const [encoding] = REGIONS.find(([, tags]) => tags.test(languageTag)) ?? [WESTERN];
+  const unicode = decodeAs('utf-8', bytes);
+  const decoded = unicode ?? decodeAs(encoding, bytes);
+  if (unicode || !decoded) return unicode;
+  const isForeign = LATIN.test(encoding) && OTHER_WORDS.test(decoded.text);
+  return isForeign || CONTROLS.test(decoded.text) ? null : decoded;
+}
+
+const tables = new Map<string, ReadonlyMap<string, readonly number[]>>();
+
+/** The bytes of each sign that takes one or two of them. */
+function tableOf(encoding: string): ReadonlyMap<string, readonly number[]> {
+  const known = tables.get(encoding);
+  if (known) return known;
+  const table = new Map<string, readonly number[]>();
+  const add = (...bytes: number[]) => {
+    const sign = decodeAs(encoding, Uint8Array.from(bytes))?.text;
+    if (sign && !table.has(sign)) table.set(sign, bytes);
+    return sign !== undefined;
+  };
+  for (let lead = 0; lead < 256; lead += 1) {
+    if (add(lead)) continue;
+    for (let trail = 0x40; trail < 256; trail += 1) add(lead, trail);
+  }
+  tables.set(encoding, table);
+  return table;
+}
+
+/** A text with the byte order mark that the one before had. */
+export const keepMark = (text: string, before: DecodedText): string =>
+  before.text.startsWith(MARK) && !text.startsWith(MARK) ? MARK + text : text;
+
+/** Null when the encoding lacks some sign of the text. */
+export function encodeText(text: string, encoding: string): Uint8Array | null {
+  if (encoding === 'utf-8') return Buffer.from(text);
+  if (encoding === 'utf-16le') return Buffer.from(text, 'utf16le');
+  if (encoding === 'utf-16be') return Buffer.from(text, 'utf16le').swap16();
+  const table = tableOf(encoding);
+  const signs = Array.from(text, (sign) => table.get(sign));
+  return signs.every((sign) => sign !== undefined) ? Uint8Array.from(signs.flat()) : null;
+}
