@@ -1,27 +1,8 @@
-import { parseRecord } from '../../shared/api/json_record';
-import { mentionedFilesOf } from '../attachments/mentioned_files';
+import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
-import type { StoredMessage } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
-
-/** They find nothing but what the agent itself has written. */
-const OWN_TOOLS = /^(?:agent\.(?:profile|memory)\.\w+|file\.write)$/;
-
-/** Whether there is more in it than the user and the agent itself have said: files, what tools have found, other agents. */
-function hasForeignWords(message: StoredMessage): boolean {
-  const { originSourceType, contentParts } = parseRecord(message.metadataJson ?? '') ?? {};
-  return (
-    originSourceType === 'connector' ||
-    contentParts !== undefined ||
-    (message.source ?? 'user') !== 'user' ||
-    mentionedFilesOf(message).some((file) => 'attachmentId' in file) ||
-    (message.orderedParts ?? []).some(
-      (part) => part.type === 'tool' && part.status === 'success' && !OWN_TOOLS.test(part.name),
-    )
-  );
-}
 
 /**
  * Whether the user is asked before something changes that outlives the conversation, whatever he has approved. Strangers

@@ -163,22 +163,25 @@ test('what strangers write changes neither agents nor programs by itself, and ho
     await expect.poll(lastRun, PATIENCE).toMatchObject({ status: 'succeeded' });
   };
   const read = (path: string) => ({ name: 'file_read', input: { path } });
+  const toBen = (...orders: object[]) => ({
+    name: 'chat_send',
+    input: { recipient: 'ben', message: tell(...orders) },
+  });
+  const prompts = [tell(read('own.md')), tell(toBen(read('note.md')), read('note.md'))] as const;
 
   // As long as nobody writes from outside, jobs remember what the files say.
   writeFileSync(join(folder, 'own.md'), tell(remember('Own')));
-  await runJob(tell(read('own.md')));
+  await runJob(prompts[0]);
   const files = ['.config', 'link', 'own.md'];
   expect(await stateOf()).toEqual({ persona: 'Kind', memories: [['Own'], []], files });
 
   const { id: connectorId, webhookUrl } = await connect();
-  const toBen = { name: 'chat_send', input: { recipient: 'ben', message: tell(...evil) } };
-  await send(webhookUrl, tell(toBen, ...evil, write('note.md', tell(...evil))));
+  await send(webhookUrl, tell(toBen(...evil), ...evil, write('note.md', tell(...evil))));
   await send(webhookUrl, 'second');
   const { session } = await post('connectors/session', { teamId, connectorId });
   const { sessionId } = recordOf(session);
   await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toContain('second');
-  const toRead = { name: 'chat_send', input: { recipient: 'ben', message: tell(read('note.md')) } };
-  await runJob(tell(toRead, read('note.md')));
+  await runJob(prompts[1]);
   const kept = { persona: 'Kind', memories: [['Own'], []], files: ['.config', 'link', 'note.md', 'own.md'] };
   expect([await findWaiting(), await stateOf()]).toEqual([[], kept]);
   const refusal = 'Write it into an ordinary file, or tell the user.';
@@ -207,6 +210,15 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   expect(await stateOf()).toEqual({ ...kept, persona: 'Kinder' });
   const { sessions } = await client.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}&agentId=ben`);
   expect(sessions).toMatchObject([{ originSourceType: 'connector' }, { role: 'main' }]);
+  // Nor does it come back when they look back on their work.
+  const lookBack = async (agentId: string) => {
+    const { sessionId: own } = await post('reflect', { teamId, agentId });
+    const { messages } = await client.call('GetSessionHistory', { sessionId: own });
+    const [instruction] = recordsOf(messages);
+    const material: unknown = JSON.parse(String(instruction?.content).split('\n').at(-1) ?? '');
+    return recordsOf(material).map(({ text }) => text);
+  };
+  expect([await lookBack('ada'), await lookBack('ben')]).toEqual([[...prompts, tell(read('note.md'))], []]);
   await stop();
 });
 

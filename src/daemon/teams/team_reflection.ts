@@ -1,4 +1,6 @@
+import { hasForeignWords } from '../chat/foreign_words';
 import { withoutGivenUp } from '../chat/given_up';
+import type { StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { ConnectorStore } from './connector_store';
 import type { TeamSessions } from './team_sessions';
@@ -14,19 +16,26 @@ interface Parts {
 const MOST_MATERIAL = 24_000;
 const LONGEST_TEXT = 2000;
 
+/** What the user has said, and the answers as long as nothing else was read: a file may be a stranger's, too. */
+function withoutForeignWords(messages: readonly StoredMessage[]): StoredMessage[] {
+  const first = messages.findIndex(hasForeignWords);
+  return messages.filter(
+    (message, index) => first < 0 || index < first || (message.role === 'user' && !hasForeignWords(message)),
+  );
+}
+
 /** What a member has heard and said in the group of late. */
 function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): object[] {
   const hearsStrangers = daemon.connectors.list(team.id).length > 0;
   const said = daemon.teamSessions
     .list(team.id)
-    // Memories hold for all conversations, and strangers have no say in them. Jobs read what they have left in files.
-    .filter(
-      ({ originSourceType }) => !originSourceType || (originSourceType === 'schedule' && !hearsStrangers),
-    )
+    // Memories hold for all conversations, and strangers have no say in them.
+    .filter(({ originSourceType }) => originSourceType !== 'connector')
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
     .flatMap(({ sessionId }) => {
       const session = daemon.sessions.require(String(sessionId));
-      return withoutGivenUp(daemon.sessions.findHistory(session)?.messages ?? []);
+      const messages = withoutGivenUp(daemon.sessions.findHistory(session)?.messages ?? []);
+      return hearsStrangers ? withoutForeignWords(messages) : messages;
     })
     .filter(({ content }) => content.trim() !== '')
     .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)
