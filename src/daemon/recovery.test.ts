@@ -276,6 +276,9 @@ test.runIf(canMountDisks())(
     await client.call('SteerChat', { ...session, steerContent: 'And then?' });
     await first.kill();
     await reading;
+    // Nor is there room for the end of a run that it has cut off.
+    const run = { id: 'r', jobId: 's', status: 'running', startedAtMs: 1, summary: 'x'.repeat(100_000) };
+    write(join(first.dataDir, 'stand-in/team_schedule_runs.json'), JSON.stringify([run]));
 
     const second = await startDaemon({ dataDir: first.dataDir, diskSize: '8m', diskRoom: '48K' });
     const next = new DaemonClient(second);

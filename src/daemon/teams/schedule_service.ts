@@ -11,6 +11,7 @@ import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+import type { Unwritten } from '../state/unwritten';
 import { type RunConversationParts, removeRunConversations } from './remove_conversations';
 import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
@@ -20,6 +21,7 @@ interface Parts extends TurnParts, RunConversationParts {
   chats: ChatService;
   teams: TeamStore;
   teamSessions: TeamSessions;
+  unwritten: Unwritten;
 }
 
 /** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
@@ -64,20 +66,20 @@ export class ScheduleService {
     });
     // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
-    this.runs.putAll(
-      this.runs.items.flatMap(({ scheduleId, ...run }) => {
-        const isCutOff = run.status === 'running';
-        if (scheduleId === undefined && !isCutOff) return [];
-        const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
-        return {
-          ...run,
-          jobId: scheduleId ?? run.jobId,
-          ...(isCutOff && { status: 'failed', errorMessage }),
-        };
-      }),
-    );
+    const changed = this.runs.items.flatMap(({ scheduleId, ...run }) => {
+      const isCutOff = run.status === 'running';
+      if (scheduleId === undefined && !isCutOff) return [];
+      const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
+      return {
+        ...run,
+        jobId: scheduleId ?? run.jobId,
+        ...(isCutOff && { status: 'failed', errorMessage }),
+      };
+    });
+    followUp(() => daemon.unwritten.write('runs', () => this.runs.putAll(changed)));
     for (const schedule of this.schedules.items) {
-      if (schedule.lastRunStatus === 'running') this.schedules.put({ ...schedule, lastRunStatus: 'failed' });
+      if (schedule.lastRunStatus === 'running')
+        followUp(() => this.schedules.put({ ...schedule, lastRunStatus: 'failed' }));
     }
   }
 
@@ -174,12 +176,12 @@ export class ScheduleService {
       const trace = { traceSessionId: session.sessionId, traceAgentId: session.projectId };
       void done.then((end) => {
         const durationMs = Math.round(performance.now() - startedAt);
-        this.finish({ ...run, ...trace, status: statusByEnd[end], durationMs });
+        this.note({ ...run, ...trace, status: statusByEnd[end], durationMs });
       });
-      return describeRun(this.note(schedule, { ...run, ...trace }));
+      return describeRun(this.note({ ...run, ...trace }));
     } catch (error) {
       const errorMessage = messageOf(error);
-      return describeRun(this.note(schedule, { ...run, status: 'failed', durationMs: 0, errorMessage }));
+      return describeRun(this.note({ ...run, status: 'failed', durationMs: 0, errorMessage }));
     }
   }
 
@@ -235,21 +237,19 @@ export class ScheduleService {
     return { session, done: startTurn(this.daemon, session, message, target).done };
   }
 
-  private finish(run: StoredRun): void {
-    const schedule = this.schedules.find(run.jobId);
-    if (schedule) this.note(schedule, run);
-  }
-
-  /** Keeps a run, and its outcome with the job. */
-  private note(schedule: StoredSchedule, run: StoredRun): StoredRun {
-    followUp(() => {
+  /** Keeps a run, and its outcome with the job, if that is still there. */
+  private note(run: StoredRun): StoredRun {
+    const keep = () => {
+      const schedule = this.schedules.find(run.jobId);
+      if (!schedule) return;
       this.runs.put(run);
       const earlier = this.runsOf(schedule).slice(KEPT_RUNS);
       this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
-    });
+    };
+    followUp(() => this.daemon.unwritten.write(run.id, keep));
     return run;
   }
 }
