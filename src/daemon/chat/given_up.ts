@@ -82,7 +82,9 @@ export function withoutGivenUp(messages: readonly StoredMessage[]): StoredMessag
       left.push(note);
     }
     // The results that nobody has read yet may have been to blame.
-    if (!isUnread && (hasBegun(message) || !abandonment)) left.push({ ...message, status: 'completed' });
+    if (isUnread) continue;
+    if (!abandonment) left.push(message);
+    else if (hasBegun(message)) left.push({ ...message, status: 'completed' });
   }
   return left.reverse();
 }
