@@ -141,6 +141,8 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
     // A page that tries again by itself would take back, each time, that it has failed.
     '--disable-auto-reload',
     '--enable-unsafe-extension-debugging',
+    // Without devices of its own it would tell pages that there is no mouse, whose events are all that they get.
+    '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4',
     ...(proxy
       ? [
           `--proxy-server=${proxy.server}`,

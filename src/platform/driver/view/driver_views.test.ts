@@ -158,7 +158,9 @@ it('tells where a page goes and what became of it', async () => {
     'wants /no',
     'still /pushed',
   ]);
-  expect(await view.runScript('document.visibilityState')).toBe('visible');
+  const setting =
+    '[document.visibilityState, matchMedia("(hover: hover) and (pointer: fine)").matches].join()';
+  expect(await view.runScript(setting)).toBe('visible,true');
 });
 
 it('gives out the addresses of windows and mails, and opens neither', async () => {
