@@ -13,6 +13,7 @@ import type {
 } from '../../../shared/api/browser_records';
 import type { BrowserTabsState } from '../../../shared/api/browser_tabs';
 import { messageOf } from '../../../shared/api/failure';
+import { ElementNames } from '../../call/browser/page/page_script';
 import { createTabPage, type TabPage } from '../../call/browser/tab_page';
 import type { TabViewHooks } from '../../call/browser/tab_view_adapter';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
@@ -94,6 +95,7 @@ function createBrowserTabId(): string {
 /** The tabs of one main window. Only the active one is ever drawn, and only while the interface shows them. */
 export class InAppBrowserOrchestrator {
   readonly agentTabs = new AgentTabs();
+  private readonly elementNames = new ElementNames();
   private readonly collection = new TabCollection();
   private readonly pages = new Map<string, OpenTab>();
   private stopFollowingSize: (() => void) | undefined;
@@ -344,7 +346,7 @@ export class InAppBrowserOrchestrator {
       .syncSession(session.extensions)
       .catch((error) => warn('Extensions not loaded into a session:', error));
     if (this.isDestroyed) throw new Error('The window is closed.');
-    const page = createTabPage(session, this.createHooks(tab, proxy, allowAuthInApp));
+    const page = createTabPage(session, this.createHooks(tab, proxy, allowAuthInApp), this.elementNames);
     page.view.setBounds(this.effectiveViewport().toBounds());
     page.view.attachTo(this.options.window);
     this.followSize(true);

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ViewPoint } from '../../../platform/view_port';
 import { browserTexts } from '../../common/texts/browser_texts';
 import type { PageElement, PageEvent, PageNode } from './page/page_dom';
-import { runInPage } from './page/page_script';
+import { type ElementNames, runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 import type { TabViewAdapter } from './tab_view_adapter';
 
@@ -54,17 +54,60 @@ const SHOWN_TEXT_LENGTH = 18;
 
 const trim = (text = ''): string => text.trim();
 
-/** What a search in the page answers: the element's place, or what there is instead. */
-type Found<Target> = { target: Target } | { candidates: string };
+/** What a search in the page answers: the element's place, what there is instead, or all that could be meant. */
+type Found<Target> = { target: Target } | { candidates: string } | { rivals: string; needle: string };
 
 /** Uses a tab's page as a user would, and lets the user see where. */
 export class PageActor {
-  constructor(private readonly tab: TabViewAdapter) {}
+  private earlier: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly tab: TabViewAdapter,
+    private readonly names: ElementNames,
+  ) {}
 
   async performClick(input: BrowserClickInput): Promise<ActionTarget> {
     const { tab } = this;
-    const { x, y, hover = false, waitMs = 0 } = input;
+    const { waitMs = 0 } = input;
     const waitForSelector = trim(input.waitForSelector);
+    const target = await this.inTurn(() => this.click(input));
+    if (waitForSelector) await tab.waitForElement(waitForSelector);
+    if (waitMs > 0) await wait(Math.min(waitMs, LONGEST_WAIT_MS));
+    await tab.waitForIdle(4000);
+    return target;
+  }
+
+  async performType(input: BrowserTypeInput): Promise<ActionTarget> {
+    const target = await this.inTurn(() => this.type(input));
+    await this.tab.waitForIdle(2000);
+    return target;
+  }
+
+  performPress({ key, modifiers = 0 }: BrowserKeySpec): Promise<void> {
+    const names = [...MODIFIER_NAMES.filter((_name, bit) => modifiers & (1 << bit)), key];
+    const label = `${browserTexts().press} · ${names.join('+')}`;
+    return this.inTurn(async () => {
+      await this.tab.cursor.update({ action: 'press', label }, true);
+      await this.tab.view.pressKey(key, modifiers);
+    });
+  }
+
+  async performScroll(deltaX: number, deltaY: number): Promise<void> {
+    const label = `${browserTexts().scroll} · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
+    await this.tab.cursor.update({ action: 'scroll', label });
+    await runInPage(this.tab.view, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
+  }
+
+  /** Agents send several requests at once, and each needs the page's focus for itself. */
+  private inTurn<Answer>(act: () => Promise<Answer>): Promise<Answer> {
+    const answer = this.earlier.then(act);
+    this.earlier = answer.catch(() => undefined);
+    return answer;
+  }
+
+  private async click(input: BrowserClickInput): Promise<ActionTarget> {
+    const { tab } = this;
+    const { x, y, hover = false } = input;
     const locators = {
       ref: trim(input.ref),
       needle: trim(input.text) || trim(input.name),
@@ -88,18 +131,14 @@ export class PageActor {
     });
     await tab.view.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target);
-    if (!hover) {
-      await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
-      await tab.view.click(point);
-      await wait(CLICK_PAUSE_MS);
-    }
-    if (waitForSelector) await tab.waitForElement(waitForSelector);
-    if (waitMs > 0) await wait(Math.min(waitMs, LONGEST_WAIT_MS));
-    await tab.waitForIdle(4000);
+    if (hover) return target;
+    await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
+    await tab.view.click(point);
+    await wait(CLICK_PAUSE_MS);
     return target;
   }
 
-  async performType({
+  private async type({
     text,
     clear = true,
     submit = false,
@@ -136,23 +175,7 @@ export class PageActor {
       await runInPage(tab.view, submitField, writing);
       await wait(CLICK_PAUSE_MS);
     }
-    await tab.waitForIdle(2000);
     return target;
-  }
-
-  async performPress({ key, modifiers = 0 }: BrowserKeySpec): Promise<void> {
-    const names = [...MODIFIER_NAMES.filter((_name, bit) => modifiers & (1 << bit)), key];
-    await this.tab.cursor.update(
-      { action: 'press', label: `${browserTexts().press} · ${names.join('+')}` },
-      true,
-    );
-    await this.tab.view.pressKey(key, modifiers);
-  }
-
-  async performScroll(deltaX: number, deltaY: number): Promise<void> {
-    const label = `${browserTexts().scroll} · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
-    await this.tab.cursor.update({ action: 'scroll', label });
-    await runInPage(this.tab.view, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
   }
 
   private async locate<Input, Target extends ActionTarget>(
@@ -160,8 +183,10 @@ export class PageActor {
     input: Input,
     failure: string,
   ): Promise<Target> {
-    const found: Found<Target> = await runInPage(this.tab.view, find, input);
+    const found: Found<Target> = await this.names.runInPage(this.tab.view, find, input);
     if ('target' in found) return found.target;
+    if ('rivals' in found)
+      throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().severalFields(found.needle)}${found.rivals}`);
     throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || browserTexts().none}`);
   }
 
@@ -218,25 +243,23 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
       .sort((first, second) => isBetter(first.label, second.label))[0]?.element;
   }
 
-  const CLICKABLE = 'a, button, li, [role="tab"], [role="option"], [role="menuitem"], [role="button"]';
   function findByText(): PageElement | undefined {
     if (!needle || role) return undefined;
-    return queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4')
+    const words = queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4, td')
       .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
-      .filter(
-        ({ element, text }) =>
-          matches(text) &&
-          !tools.isOverlay(element) &&
-          tools.isVisible(element) &&
-          (tools.page.getComputedStyle(element).cursor === 'pointer' ||
-            element.hasAttribute('onclick') ||
-            element.closest(CLICKABLE) !== null),
-      )
+      .filter(({ element, text }) => matches(text) && !tools.isOverlay(element) && tools.isVisible(element))
       .sort(
         (first, second) =>
           isBetter(first.text, second.text) ||
           Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
-      )[0]?.element;
+      )
+      .map(({ element }) => element);
+    const isUnderLink = (element: PageElement) => {
+      const point = tools.findPoint(element);
+      const hit = point && tools.findHit(point.x, point.y);
+      return hit && tools.findPressed(hit);
+    };
+    return words.find(tools.findPressed) ?? words.slice(0, 3).find(isUnderLink);
   }
 
   const element =
@@ -246,9 +269,9 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
     (selector ? queryDeep(selector).find((match) => tools.isVisible(match)) : undefined);
   if (!element) return { candidates: tools.listCandidates() };
   const target = {
-    ...tools.revealCentre(element),
+    ...(tools.findPoint(element) ?? tools.revealCentre(element)),
     label: labelOf(element) || ref || selector || 'element',
-    ref: tools.getRef(element) || tools.bindRef(element, 'e-click'),
+    ref: tools.refOf(element),
   };
   return { target };
 }
@@ -259,7 +282,7 @@ function findTypingTarget(
   tools: PageTools,
   { ref, selector, placeholder, label, role, name }: FieldLocators,
 ): Found<ActionTarget & { isPassword: boolean; isSelect: boolean }> {
-  const { queryDeep, isEditable, isVisible, isOverlay, isContentEditable } = tools;
+  const { queryDeep, isEditable, isVisible, isOverlay, isContentEditable, clean } = tools;
   const hasRole = (element: PageElement) =>
     !role || tools.roleOf(element).toLowerCase() === role.toLowerCase();
   const FIELDS =
@@ -271,39 +294,51 @@ function findTypingTarget(
     );
 
   function findByRef(): PageElement | undefined {
-    const element = tools.resolveRef(ref);
+    const named = tools.resolveRef(ref);
+    const element = named?.control ?? named;
     if (!element || isEditable(element)) return element;
     return tools.findEditableIn(element) ?? element;
   }
 
-  function findByLabel(): PageElement | undefined {
-    const needle = (placeholder || label || name).toLowerCase();
-    if (!needle && !role) return undefined;
-    return findFields(`${FIELDS}, select`).find(
-      (element) =>
-        hasRole(element) &&
-        (!needle || tools.editableLabelsOf(element).some((text) => text.includes(needle))),
+  const needle = placeholder || label || name;
+  const bare = (words: string) => clean(words.toLowerCase()).replace(/^[*\s]+|[*:：\s]+$/g, '');
+  /** Those that have the very same words for a name, or else all that contain them. */
+  function findNamed(fields: PageElement[], namesOf: (field: PageElement) => string[]): PageElement[] {
+    const isSame = (text: string) => bare(text) === bare(needle);
+    const same = fields.filter((field) => namesOf(field).some(isSame));
+    const shown = same.filter((field) => isSame(tools.labelOf(field)));
+    const similar = fields.filter((field) =>
+      namesOf(field).some((text) => text.includes(needle.toLowerCase())),
     );
+    return [shown, same].find(({ length }) => length > 0) ?? similar;
+  }
+
+  function findByLabel(): PageElement[] {
+    if (!needle && !role) return [];
+    const fields = findFields(`${FIELDS}, select`).filter(
+      (element) => hasRole(element) && (isEditable(element) || element.localName === 'select'),
+    );
+    return needle ? findNamed(fields, tools.editableLabelsOf) : fields.slice(0, 1);
   }
 
   /** Some editors draw their placeholder as an element of its own. */
-  function findByDrawnPlaceholder(): PageElement | undefined {
-    const needle = (placeholder || label).toLowerCase();
-    if (!needle) return undefined;
-    const drawn = queryDeep('[data-slate-placeholder], [data-placeholder], [aria-placeholder]').find(
-      (element) => {
-        const text =
-          element.getAttribute('data-placeholder') ||
-          element.getAttribute('aria-placeholder') ||
-          tools.textOf(element);
-        return !isOverlay(element) && isVisible(element) && text.toLowerCase().includes(needle);
-      },
+  function findByDrawnPlaceholder(): PageElement[] {
+    if (!placeholder && !label) return [];
+    const drawn = queryDeep('[data-slate-placeholder], [data-placeholder], [aria-placeholder]').filter(
+      (element) => !isOverlay(element) && isVisible(element),
     );
-    if (!drawn || isEditable(drawn)) return drawn;
-    const around = drawn.closest(
-      '[contenteditable], [role="textbox"], [role="searchbox"], [role="combobox"]',
+    const named = findNamed(drawn, (element) => [
+      (
+        element.getAttribute('data-placeholder') ||
+        element.getAttribute('aria-placeholder') ||
+        tools.textOf(element)
+      ).toLowerCase(),
+    ]);
+    const EDITORS = '[contenteditable], [role="textbox"], [role="searchbox"], [role="combobox"]';
+    const editors = named.map((element) => (isEditable(element) ? element : element.closest(EDITORS)));
+    return [...new Set(editors)].filter(
+      (editor): editor is PageElement => editor !== null && hasRole(editor),
     );
-    return around && hasRole(around) ? around : undefined;
   }
 
   /** Where else the user could mean: the focused field, the only one, or the only one for long texts. */
@@ -322,18 +357,19 @@ function findTypingTarget(
     return rich.length === 1 ? rich[0] : undefined;
   }
 
-  const element =
-    findByRef() ??
-    (selector ? queryDeep(selector).find((match) => isVisible(match)) : undefined) ??
-    findByLabel() ??
-    findByDrawnPlaceholder() ??
-    findObvious();
-  if (!element) return { candidates: tools.listCandidates() };
+  const certain =
+    findByRef() ?? (selector ? queryDeep(selector).find((match) => isVisible(match)) : undefined);
+  const labelled = certain ? [certain] : findByLabel();
+  const named = labelled.length > 0 ? labelled : findByDrawnPlaceholder();
+  if (named.length > 1) return { rivals: tools.listCandidates(named), needle };
+  const field = named[0] ?? findObvious();
+  if (!field) return { candidates: tools.listCandidates() };
+  const element = tools.findEditorOver(field) ?? field;
   const locators = [ref, selector, placeholder, label, name, role, 'input'];
   const target = {
     ...tools.revealCentre(element),
-    label: tools.labelOf(element) || String(locators.find(Boolean)),
-    ref: tools.getRef(element) || tools.bindRef(element, 'e-focus'),
+    label: tools.labelOf(field) || String(locators.find(Boolean)),
+    ref: tools.refOf(element),
     isPassword: tools.isPassword(element),
     isSelect: element.localName === 'select',
   };
@@ -353,8 +389,12 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
   const { page, clean } = tools;
   const element = tools.resolveRef(ref);
   if (!element) return 'refused';
-  const announce = () => {
-    for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
+  // Date pickers read along with the keys, and would go on with the date that they know.
+  const announce = (...names: string[]) => {
+    for (const name of names) {
+      const Event = name.startsWith('key') ? page.KeyboardEvent : page.Event;
+      element.dispatchEvent(new Event(name, { bubbles: true, key: text.slice(-1) }));
+    }
   };
   element.focus();
 
@@ -370,11 +410,15 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
       .find((found) => found >= 0);
     if (place === undefined) return 'refused';
     element.selectedIndex = place;
-    announce();
+    announce('input', 'change');
     return 'written';
   }
 
   if (tools.isContentEditable(element) || typeof element.value !== 'string') {
+    const focused = tools.findFocused();
+    // The keys would go nowhere, or into another field.
+    if (!focused || !(tools.isEditable(focused) || focused.localName === 'iframe')) return 'refused';
+    if (!tools.holds(element, focused) && !tools.holds(focused, element)) return 'refused';
     page.writingEvent = undefined;
     const note = (event: PageEvent) => {
       page.writingEvent = event;
@@ -382,10 +426,13 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
     page.addEventListener('beforeinput', note, { capture: true, once: true });
     return 'editor';
   }
+  // Buttons and boxes to tick have a value too.
+  if (!tools.isEditable(element)) return 'refused';
   const before = element.value;
+  announce('keydown');
   // Beside the page's scripts this reaches the field itself, whatever they have put around its value.
   element.value = clear ? text : before + text;
-  announce();
+  announce('input', 'keyup', 'change');
   // Fields for cards, phones and colours write it in their own way.
   const bare = (words: string) => words.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
   const sample = bare(text).slice(0, 48);
@@ -393,7 +440,7 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
   if (hasText || tools.isPassword(element)) return 'written';
   // A date or number field takes nothing else, and would stand empty.
   element.value = before;
-  announce();
+  announce('input', 'keyup', 'change');
   return 'refused';
 }
 
@@ -402,19 +449,26 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
   const { page } = tools;
   const element = tools.resolveRef(ref);
   if (!element) return 'refused';
-  function collectText(node: PageNode): string {
+  /** Placeholders are no text of the field, but code editors draw theirs for nobody else than the eye. */
+  const collectText = (node: PageNode, unwanted: string): string => {
     if (node.nodeType === 3) return node.textContent ?? '';
-    const inner = node as PageElement;
-    if (node.nodeType === 1 && inner.matches('[data-slate-placeholder], [aria-hidden="true"]')) return '';
-    return [...node.childNodes].map(collectText).join('');
-  }
-  // Between its lines an editor has elements, and it may draw only those in sight.
+    if (node.nodeType === 1 && (node as PageElement).matches(unwanted)) return '';
+    return [...node.childNodes].map((inner) => collectText(inner, unwanted)).join('');
+  };
+  // Between its lines an editor has elements, and it may draw only those in sight, in any order.
   const squeeze = (words: string) => words.replace(/[\s\u200B\uFEFF]+/g, '');
   const wanted = squeeze(text);
+  const [longestLine = ''] = text
+    .split('\n')
+    .map(squeeze)
+    .sort((first, second) => second.length - first.length);
+  const samples = [wanted.slice(0, 48), wanted.slice(-48), longestLine];
   const hasText = () => {
-    const held = squeeze(collectText(element));
-    if (!wanted) return !clear || held === '';
-    return held.includes(wanted.slice(0, 48)) || held.includes(wanted.slice(-48));
+    const PLACEHOLDER = '[data-slate-placeholder]';
+    if (!wanted)
+      return !clear || squeeze(collectText(element, `${PLACEHOLDER}, [aria-hidden="true"]`)) === '';
+    const held = squeeze(collectText(element, PLACEHOLDER));
+    return samples.some((sample) => held.includes(sample));
   };
   async function isThereSoon(): Promise<boolean> {
     for (let attempt = 0; attempt < 10; attempt += 1) {
@@ -425,6 +479,8 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
   }
 
   if (await isThereSoon()) return 'written';
+  // Into a frame nobody can look from here.
+  if (!tools.isEditable(element)) return tools.findFocused()?.localName === 'iframe' ? 'written' : 'refused';
   if (!wanted) return 'refused';
   const clipboardData = new page.DataTransfer();
   clipboardData.setData('text/plain', text);

@@ -208,6 +208,7 @@ function findFileInput(
     return [...root.querySelectorAll(wanted), ...inner].filter(isFileInput);
   }
   const named = ref ? resolveRef(ref) : undefined;
+  if (ref && !named && !selector) return undefined;
   if (named) {
     const own = [named, named.control ?? undefined, ...search(named, 'input')];
     const input = own.find((element) => element && isFileInput(element));

@@ -1,6 +1,6 @@
 import type { ViewPort, ViewSessionPort } from '../../../platform/view_port';
 import { browserTexts } from '../../common/texts/browser_texts';
-import { runInPage } from './page/page_script';
+import { type ElementNames, runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 
 export interface PageSnapshotOptions {
@@ -106,6 +106,7 @@ export class PageReader {
   constructor(
     private readonly view: Pick<ViewPort, 'runScript' | 'url'>,
     private readonly session: Pick<ViewSessionPort, 'getCookies'>,
+    private readonly names: ElementNames,
   ) {}
 
   async extractPageSnapshot(options: PageSnapshotOptions = {}): Promise<PageSnapshot> {
@@ -117,9 +118,8 @@ export class PageReader {
       maxChars: maxChars > 0 ? maxChars : DEFAULT_CHARS,
     };
     // The page may just be on its way to another document, which is then the one to read.
-    const page = await runInPage(this.view, readPage, reading).catch(() =>
-      runInPage(this.view, readPage, reading),
-    );
+    const read = () => this.names.runInPage(this.view, readPage, reading);
+    const page = await read().catch(read);
     return {
       url: this.view.url,
       ...page,
@@ -203,27 +203,24 @@ function readPage(
     const ordered = query
       ? [...pool.filter(isWanted), ...pool.filter((element) => !isWanted(element))]
       : pool;
-    tools.resetRefs();
-    return ordered
-      .slice(0, 60)
-      .map((element, index) => {
-        const { left, top, width, height } = element.getBoundingClientRect();
-        return {
-          ref: tools.bindRef(element, `e${index + 1}`),
-          role: tools.roleOf(element),
-          text: labelOf(element),
-          selector: tools.selectorOf(element),
-          ...(typeof element.href === 'string' && element.href && { href: element.href }),
-          ...(typeof element.type === 'string' && element.type && { inputType: element.type }),
-          rect: {
-            x: Math.round(left + width / 2),
-            y: Math.round(top + height / 2),
-            width: Math.round(width),
-            height: Math.round(height),
-          },
-        };
-      })
-      .slice(0, 50);
+    tools.forgetGoneRefs();
+    return ordered.slice(0, 50).map((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return {
+        ref: tools.refOf(element),
+        role: tools.roleOf(element),
+        text: labelOf(element),
+        selector: tools.selectorOf(element),
+        ...(typeof element.href === 'string' && element.href && { href: element.href }),
+        ...(typeof element.type === 'string' && element.type && { inputType: element.type }),
+        rect: {
+          x: Math.round(left + width / 2),
+          y: Math.round(top + height / 2),
+          width: Math.round(width),
+          height: Math.round(height),
+        },
+      };
+    });
   }
 
   /** The lines that hold the query, each with two lines around it. */

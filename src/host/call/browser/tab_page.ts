@@ -1,4 +1,5 @@
 import type { ViewSessionPort } from '../../../platform/view_port';
+import type { ElementNames } from './page/page_script';
 import { PageActor } from './page_actor';
 import { PageFiles } from './page_files';
 import { PageReader } from './page_reader';
@@ -12,8 +13,9 @@ export interface TabPage {
   files: PageFiles;
 }
 
-export function createTabPage(session: ViewSessionPort, hooks: TabViewHooks): TabPage {
+export function createTabPage(session: ViewSessionPort, hooks: TabViewHooks, names: ElementNames): TabPage {
   const view = new TabViewAdapter(session.createView(), hooks);
-  const actor = new PageActor(view);
-  return { view, actor, reader: new PageReader(view.view, session), files: new PageFiles(view, actor) };
+  const actor = new PageActor(view, names);
+  const reader = new PageReader(view.view, session, names);
+  return { view, actor, reader, files: new PageFiles(view, actor) };
 }

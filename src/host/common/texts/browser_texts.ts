@@ -14,6 +14,7 @@ export const browserTexts = createHostTexts({
     scroll: '滚动',
     noClickTarget: '未找到匹配的可见元素。当前页面可点击候选：',
     noField: '未找到匹配的可见输入框。当前页面可交互候选：',
+    severalFields: (words: string) => `有多个输入框的名称包含“${words}”，请用完整名称或编号指明其一：`,
     none: '无',
     notWritten: (label: string) => `文本未能写入目标输入框（${label}）`,
     covered: (label: string, cover: string) =>
@@ -37,6 +38,8 @@ export const browserTexts = createHostTexts({
     scroll: 'Scroll',
     noClickTarget: 'No visible element matches. What can be clicked on this page: ',
     noField: 'No visible field matches. What can be used on this page: ',
+    severalFields: (words: string) =>
+      `Several fields have “${words}” in their names. Say which one, by its whole name or reference: `,
     none: 'nothing',
     notWritten: (label: string) => `The text did not get into the field (${label})`,
     covered: (label: string, cover: string) =>

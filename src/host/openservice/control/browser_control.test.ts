@@ -90,7 +90,7 @@ it('lets an agent read and use a page, also a strict one', async () => {
   });
   expect(elementsOf(opened)).toEqual([
     'e1 label Your name',
-    'e2 input ',
+    'e2 input Your name',
     'e3 input Password',
     'e4 button Switch',
     'e5 a Get the file',

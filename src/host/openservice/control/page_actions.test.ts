@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from 'vitest';
 import { openAgentBrowser } from '../../../../tests/agent_browser_site';
+import type { JsonRecord } from '../../../shared/api/json_record';
 
 /** Pages on which an action can miss what it was told to do. What happened there stands in their titles. */
 const pages: Record<string, string> = {
@@ -25,6 +26,51 @@ const pages: Record<string, string> = {
       <label style="cursor: pointer"><input type="checkbox" name="a" value="b" style="opacity: 0"><i>☐</i> Blue</label>
     </form>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
+  // What one sees there is not what takes the press.
+  '/unseen': `<style>.over { position: absolute; inset: 0; opacity: 0 } .card { position: relative; width: 200px }</style>
+    <div class="card"><label for="file">Photo</label><input id="file" type="file" class="over" onclick="document.title = 'file'"></div>
+    <div class="card"><button>Video</button><input type="file" class="over" onclick="document.title = 'video'"></div>
+    <input type="radio" id="week" style="position: absolute; clip-path: inset(50%); pointer-events: none"
+      onchange="document.title = 'week'"><label for="week">Week</label>
+    <label><input type="checkbox" onchange="document.title = 'agreed'" style="width: 0; height: 0; opacity: 0">
+      I have read all of <a href="#terms" onclick="document.title = 'terms'">the terms of this shop</a> and agree</label>
+    <ul><li onclick="document.title = 'row'"><span style="pointer-events: none">Second row</span></ul>
+    <div class="card"><h3>Lisbon</h3><a href="#lisbon" class="over" onclick="document.title = 'card'">Read</a></div>
+    <div class="card"><h3>Porto</h3></div><p>Only words</p>
+    <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
+  '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
+      <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
+      <label>Company name <input name="c"></label> <input name="d" aria-label="Middle name"></form>`,
+  // It knows the date by its keys, and Enter writes the date that it knows.
+  '/picker': `<input aria-label="Day"><script>
+      const field = document.querySelector('input');
+      let day = 'today';
+      field.onkeyup = ({ key }) => { if (key !== 'Enter') day = field.value; };
+      field.onkeydown = ({ key }) => { if (key === 'Enter') document.title = field.value = day; };
+    </script>`,
+  // The keys go into a field that nobody sees, the lines are for the eye alone, and each bracket gets its other half.
+  '/code': `<div style="position: relative; width: 300px; height: 60px">
+      <textarea aria-label="Code" style="position: absolute; z-index: -1"></textarea>
+      <pre aria-hidden="true" style="position: absolute; inset: 0; background: white; margin: 0">old</pre></div>
+    <script>
+      const keys = document.querySelector('textarea'), lines = document.querySelector('pre');
+      let [before, after] = ['old', ''];
+      const draw = () => { lines.textContent = before + after; document.title = lines.textContent.replaceAll('\\n', '/'); };
+      lines.onmousedown = (event) => { event.preventDefault(); keys.focus(); };
+      keys.oninput = () => {
+        before += keys.value;
+        if (keys.value.endsWith('{')) after = '}' + after;
+        keys.value = '';
+        draw();
+      };
+      keys.onkeydown = (event) => {
+        if (event.key === 'Backspace') before = '';
+        if (event.key === 'Delete') after = '';
+        if (event.key === 'Enter') before += '\\n';
+        if (event.key.length > 1) event.preventDefault();
+        draw();
+      };
+    </script>`,
   '/plain': `<div contenteditable aria-label="Plain" style="white-space: pre-wrap"
       oninput="document.title = this.innerText.replaceAll('\\n', '/').replaceAll(' ', '.')">old</div>`,
   // As large editors do: a document of its own, drawn when a script that wrote has ended, and lines that begin with the indentation before them.
@@ -98,6 +144,67 @@ it('presses what it was asked to press, or says why not', async () => {
     '[ELEMENT_NOT_FOUND] “Pay”被“Cookies”遮挡，无法操作',
     'g,b',
   ]);
+});
+
+it('presses what takes the press of what one sees', async () => {
+  const pressed: Record<string, unknown> = {};
+  const texts = ['Photo', 'Video', 'Week', 'I have read', 'Second row', 'Lisbon', 'Porto', 'Only words'];
+  for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
+  const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
+  expect(pressed).toEqual({
+    Photo: 'file',
+    Video: 'video',
+    Week: 'week',
+    'I have read': 'agreed',
+    'Second row': 'row',
+    Lisbon: 'card',
+    Porto: refusal,
+    'Only words': refusal,
+  });
+});
+
+it('writes into the field that is named, and asks which one where several could be meant', async () => {
+  const write = (label: string): [string, object] => ['/type', { label, text: '!' }];
+  expect([
+    await act('/fields', write('address')),
+    await act('/fields', write('Address:')),
+    await act('/fields', write('email')),
+    await act('/fields', write('name')),
+  ]).toEqual([
+    'a,b!,c,d',
+    'a,b!,c,d',
+    'a!,b,c,d',
+    expect.stringMatching(/“name”.*：\[e\d+\] input "Company name", \[e\d+\] input "Middle name"$/),
+  ]);
+});
+
+it('writes into fields that live by their keys', async () => {
+  const code = { label: 'Code', text: 'a {\n}' };
+  expect([
+    await act('/picker', ['/type', { label: 'Day', text: '1 May', submit: true }]),
+    await act('/code', ['/type', code]),
+    await act('/code', ['/type', { ...code, text: ' b', clear: false }]),
+  ]).toEqual(['1 May', 'a {/}', 'old b']);
+});
+
+it('means by a name one element for as long as it is there, and never another one', async () => {
+  const namesIn = ({ body }: { body: JsonRecord }) =>
+    Object.fromEntries(
+      (body.elements as { ref: string; text: string }[]).map(({ ref, text }) => [text, ref]),
+    );
+  const first = namesIn(await ask('/open', { url: `${siteUrl}/fields`, newTab: true }));
+  // All from one look, while each answer lists the elements again.
+  const writings = Object.entries(first).map(([text, ref]) => ask('/type', { ref, text }));
+  await Promise.all(writings);
+  const filled = await ask('/status');
+  expect([filled.body.title, namesIn(filled)]).toEqual([
+    'aEmail address,bAddress *,cCompany name,dMiddle name',
+    first,
+  ]);
+  const next = namesIn(await ask('/goto', { url: `${siteUrl}/choices` }));
+  expect(Object.values(next).filter((ref) => Object.values(first).includes(ref))).toEqual([]);
+  const { body } = await ask('/click', { ref: first['Company name'] });
+  expect(body.error).toContain('[ELEMENT_NOT_FOUND]');
 });
 
 it('writes what it was asked to write, or says why not', async () => {

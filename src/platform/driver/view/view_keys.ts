@@ -181,10 +181,16 @@ export function listWritingSteps(text: string, isInPlace: boolean, platform: Nod
   const toEnd = isMac ? { key: 'ArrowDown', modifiers: meta } : { key: 'End', modifiers: control };
   const selectAll = { key: 'a', modifiers: isMac ? meta : control };
   const newLine = [{ key: 'Enter', modifiers: shift }, toStart];
+  // Code editors close each bracket by themselves, and what they have added stands behind the text.
+  const dropRest = [
+    { ...toEnd, modifiers: toEnd.modifiers + shift },
+    { key: 'Delete', modifiers: 0 },
+  ];
   return [
     ...(isInPlace ? [selectAll, { key: 'Backspace', modifiers: 0 }] : [toEnd]),
     ...text
       .split(/\r\n?|\n/)
       .flatMap((line, place) => [...(place > 0 ? newLine : []), ...(line ? [{ text: line }] : [])]),
+    ...(isInPlace ? dropRest : []),
   ];
 }

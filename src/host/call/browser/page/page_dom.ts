@@ -32,6 +32,10 @@ export interface PageNode {
   nodeType: number;
   textContent: string | null;
   childNodes: Iterable<PageNode>;
+  /** The shadow root or document around the outermost element. */
+  parentNode: PageNode | null;
+  /** Of what a component shows somewhere inside itself. */
+  assignedSlot?: PageElement | null;
 }
 
 export interface PageElement extends PageNode, PageRoot {
@@ -42,8 +46,10 @@ export interface PageElement extends PageNode, PageRoot {
   isContentEditable: boolean;
   shadowRoot: PageRoot | null;
   parentElement: PageElement | null;
-  /** The shadow root or document around the outermost element. */
-  parentNode: PageNode | null;
+  /** Of a slot. */
+  assignedNodes?(): Iterable<PageNode>;
+  /** From whose corner its place counts; none for what stays where it is when the page scrolls. */
+  offsetParent?: PageElement | null;
   /** Only elements of HTML have one. */
   innerText?: string;
   /** Only of controls, and of some it is a number. */
@@ -94,6 +100,7 @@ interface PageStyle {
   visibility: string;
   opacity: string;
   cursor: string;
+  position: string;
 }
 
 export interface PageEvent {

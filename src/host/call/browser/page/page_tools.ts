@@ -3,20 +3,20 @@ import type { PageElement, PageGlobals, PageNode, PageRoot } from './page_dom';
 /**
  * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
  * and how they are found again. Pages run this function from its source text, so it may use nothing from
- * outside itself.
+ * outside itself. New names of elements have higher numbers than the one it is given.
  */
-export function createPageTools(page: PageGlobals) {
+export function createPageTools(page: PageGlobals, lastNumber = 0) {
   const { document } = page;
   const CURSOR_SELECTOR = '#__tessarin_cua_cursor__';
   const MAXIMUM_DEPTH = 6;
   const EDITABLE_ROLES = ['textbox', 'searchbox', 'combobox'];
   const withRole = (role: string) => `[role="${role}"]`;
-  const INTERACTIVE_SELECTOR = [
-    ...['a[href]', 'button', 'input', 'textarea', 'select'],
+  const CONTROLS = [
+    ...['a[href]', 'button', 'input', 'textarea', 'select', 'summary', 'label'],
     ...['button', 'link', 'tab', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option'].map(withRole),
     ...['checkbox', 'radio', 'switch', 'treeitem', ...EDITABLE_ROLES].map(withRole),
-    ...['[contenteditable]', '[tabindex]:not([tabindex="-1"])', 'summary', 'label[for]'],
   ].join();
+  const INTERACTIVE_SELECTOR = `${CONTROLS}, [contenteditable], [tabindex]:not([tabindex="-1"])`;
   const EDITABLE_SELECTOR = [
     ...['input', 'textarea', '[contenteditable="true"]', '[contenteditable=""]'],
     ...EDITABLE_ROLES.map(withRole),
@@ -28,34 +28,29 @@ export function createPageTools(page: PageGlobals) {
   const isPassword = ({ localName, type }: PageElement) => localName === 'input' && type === 'password';
 
   // Names of elements
-  function getRegistry() {
-    page.elementRefs ??= { byRef: new Map(), byElement: new WeakMap(), last: 0 };
-    return page.elementRefs;
-  }
-  function resetRefs(): void {
-    page.elementRefs = undefined;
-  }
-  function bindRef(element: PageElement, ref: string): string {
-    const registry = getRegistry();
-    registry.byRef.delete(getRef(element));
-    registry.byRef.set(ref, element);
-    registry.byElement.set(element, ref);
-    const number = /^e(\d+)$/.exec(ref)?.[1];
-    if (number) registry.last = Math.max(registry.last, Number(number));
+  page.elementRefs ??= { byRef: new Map(), byElement: new WeakMap(), last: 0 };
+  const refs = page.elementRefs;
+  refs.last = Math.max(refs.last, lastNumber);
+  /** An element keeps its name, and no other one gets it. */
+  function refOf(element: PageElement): string {
+    const known = refs.byElement.get(element);
+    if (known) return known;
+    refs.last += 1;
+    const ref = `e${refs.last}`;
+    refs.byRef.set(ref, element);
+    refs.byElement.set(element, ref);
     return ref;
   }
-  /** Another element may have taken the name since. */
-  function getRef(element: PageElement): string {
-    const { byRef, byElement } = getRegistry();
-    const ref = byElement.get(element) ?? '';
-    return byRef.get(ref) === element ? ref : '';
-  }
   function resolveRef(ref: string): PageElement | undefined {
-    const { byRef } = getRegistry();
-    const element = byRef.get(ref);
-    if (element?.isConnected) return element;
-    byRef.delete(ref);
-    return undefined;
+    const element = refs.byRef.get(ref);
+    return element?.isConnected ? element : undefined;
+  }
+  function forgetGoneRefs(): void {
+    for (const [ref, element] of refs.byRef) {
+      if (element.isConnected) continue;
+      refs.byRef.delete(ref);
+      refs.byElement.delete(element);
+    }
   }
 
   function isVisible(element: PageElement): boolean {
@@ -69,14 +64,48 @@ export function createPageTools(page: PageGlobals) {
     return width > 0 && height > 0;
   }
 
+  /** What a label says beside the field that stands in it. */
+  function textOfLabel(label: PageElement): string {
+    const fields = [...label.querySelectorAll('select, textarea, [contenteditable]')];
+    return clean(fields.reduce((text, field) => text.replace(textOf(field), ''), textOf(label)));
+  }
+  /** What others say of an element: its labels, and the texts to which it refers. */
+  function outerLabelsOf(element: PageElement): string[] {
+    const root = element.getRootNode();
+    const findById = (id: string) => root.getElementById?.(id) ?? document.getElementById?.(id);
+    const naming = (element.getAttribute('aria-labelledby') ?? '')
+      .split(/\s+/)
+      .map((id) => id && findById(id))
+      .flatMap((named) => (named ? [clean(textOf(named))] : []))
+      .filter(Boolean);
+    const labels = [...(element.labels ?? [])];
+    if (labels.length === 0 && isEditable(element)) {
+      const selector = `label[for="${element.id.replace(/[\\"]/g, (letter) => `\\${letter}`)}"]`;
+      if (element.id) labels.push(...root.querySelectorAll(selector), ...document.querySelectorAll(selector));
+      const around = element.closest('label');
+      if (around) labels.push(around);
+    }
+    return [...labels.map(textOfLabel), naming.join(' '), ...naming].filter(Boolean);
+  }
+
   function labelOf(element: PageElement): string {
     const names = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
-    const texts = names.map((name) => clean(element.getAttribute(name)));
-    const isTicked = element.localName === 'input' && /^(checkbox|radio)$/.test(String(element.type));
-    const ownLabels = isTicked ? [...(element.labels ?? [])].map((label) => clean(textOf(label))) : [];
+    const attribute = names.map((name) => clean(element.getAttribute(name))).find(Boolean);
+    const isField = /^(input|select)$/.test(element.localName) || isEditable(element);
+    const [outerLabel = ''] = attribute ? [] : outerLabelsOf(element);
     // Nobody sees the value of a button.
     const value = isPassword(element) || element.localName === 'button' ? '' : clean(element.value);
-    return ([...texts, ...ownLabels, value].find(Boolean) ?? clean(textOf(element))).slice(0, 60);
+    const text = attribute || (isField && outerLabel) || value || clean(textOf(element)) || outerLabel;
+    return (text || innerLabelOf(element)).slice(0, 60);
+  }
+  /** Of an element without a text of its own: that of its control, its picture, or what a component shows in it. */
+  function innerLabelOf(element: PageElement): string {
+    if (element.control) return labelOf(element.control);
+    const shown = [...element.querySelectorAll('slot')].flatMap((slot) => [
+      ...(slot.assignedNodes?.() ?? []),
+    ]);
+    const picture = element.querySelector('img[alt]')?.getAttribute('alt');
+    return clean(shown.map(({ textContent }) => textContent).join(' ')) || clean(picture);
   }
 
   function isContentEditable(element: PageElement): boolean {
@@ -132,45 +161,40 @@ export function createPageTools(page: PageGlobals) {
   const isOverlay = (element: PageElement) => element.closest(CURSOR_SELECTOR) !== null;
 
   function findInteractive(): PageElement[] {
+    // A label around a control that everybody sees would be there twice.
+    const isNeeded = ({ control }: PageElement) => control && !isVisible(control);
     return queryDeep(INTERACTIVE_SELECTOR).filter(
       (element) =>
-        !isOverlay(element) && element.getAttribute('contenteditable') !== 'false' && isVisible(element),
+        !isOverlay(element) &&
+        element.getAttribute('contenteditable') !== 'false' &&
+        (element.localName !== 'label' || element.hasAttribute('for') || isNeeded(element)) &&
+        isVisible(element),
     );
   }
   const findEditableIn = (element: PageElement) =>
     queryDeep(EDITABLE_SELECTOR, element).find((inner) => isEditable(inner) && isVisible(inner));
 
-  /** Where the user would write now. */
-  function findFocusedEditable(): PageElement | undefined {
+  function findFocused(): PageElement | undefined {
     let element = document.activeElement;
     for (let step = 0; step < 10 && element?.shadowRoot?.activeElement; step += 1)
       element = element.shadowRoot.activeElement;
-    if (!element || element === document.body || element === document.documentElement) return undefined;
-    return isEditable(element) ? element : findEditableIn(element);
+    return !element || element === document.body || element === document.documentElement
+      ? undefined
+      : element;
+  }
+  /** Where the user would write now. */
+  function findFocusedEditable(): PageElement | undefined {
+    const element = findFocused();
+    return !element || isEditable(element) ? element : findEditableIn(element);
   }
 
   /** Every text by which a user may know a field, in lower case. */
   function editableLabelsOf(element: PageElement): string[] {
-    const root = element.getRootNode();
     const attributes = ['aria-placeholder', 'placeholder', 'data-placeholder', 'aria-label', 'title', 'name'];
-    const texts: unknown[] = attributes.map((name) => element.getAttribute(name));
-    const addAll = (labels: Iterable<PageElement>) => texts.push(...[...labels].map(textOf));
-    addAll(element.labels ?? []);
-    const findById = (id: string) => root.getElementById?.(id) ?? document.getElementById?.(id);
-    if (element.id) {
-      const selector = `label[for="${element.id.replace(/[\\"]/g, (letter) => `\\${letter}`)}"]`;
-      addAll(root.querySelectorAll(selector));
-      addAll(document.querySelectorAll(selector));
-    }
-    const around = element.closest('label');
-    if (around) texts.push(textOf(around));
-    const naming = (element.getAttribute('aria-labelledby') ?? '')
-      .split(/\s+/)
-      .map((id) => id && findById(id))
-      .flatMap((named) => (named ? [clean(textOf(named))] : []))
-      .filter(Boolean);
-    texts.push(...naming, naming.join(' '), labelOf(element));
-    return [...new Set(texts.map((text) => clean(text).toLowerCase()).filter(Boolean))];
+    const texts = [...attributes.map((name) => element.getAttribute(name)), ...outerLabelsOf(element)];
+    return [
+      ...new Set([...texts, labelOf(element)].map((text) => clean(text).toLowerCase()).filter(Boolean)),
+    ];
   }
 
   /** What speaks for a page that wants the user to sign in; one of each kind at most. */
@@ -190,14 +214,11 @@ export function createPageTools(page: PageGlobals) {
     return signals;
   }
 
-  /** The first interactive elements, each with a name by which the next request can mean it. */
-  function listCandidates(): string {
-    return findInteractive()
+  /** The first of these elements, each with a name by which the next request can mean it. */
+  function listCandidates(elements = findInteractive()): string {
+    return elements
       .slice(0, 20)
-      .map((element) => {
-        const ref = getRef(element) || bindRef(element, `e${getRegistry().last + 1}`);
-        return `[${ref}] ${roleOf(element)} "${labelOf(element)}"`;
-      })
+      .map((element) => `[${refOf(element)}] ${roleOf(element)} "${labelOf(element)}"`)
       .join(', ');
   }
 
@@ -253,35 +274,106 @@ export function createPageTools(page: PageGlobals) {
       found = inner;
     }
   }
-  /** Also through the shadow roots between them. */
+  /** The same, for words that a component shows inside itself: there they take part in its buttons. */
+  function findHit(x: number, y: number): PageElement | undefined {
+    const hit = findAt(x, y);
+    const words = [...(hit?.childNodes ?? [])].find(
+      ({ nodeType, assignedSlot }) => nodeType === 3 && assignedSlot,
+    );
+    return words?.assignedSlot ?? hit;
+  }
+  /** The next one outwards, as the page draws them. */
+  const outerOf = (node: PageNode): PageNode | null | undefined =>
+    node.assignedSlot ?? node.parentNode ?? node.host;
   function holds(outer: PageElement, inner: PageElement): boolean {
-    for (
-      let node: PageNode | null | undefined = inner;
-      node;
-      node = (node as PageElement).parentNode ?? node.host
-    )
+    for (let node: PageNode | null | undefined = inner; node; node = outerOf(node))
       if (node === outer) return true;
     return false;
   }
+  /** What a press there sets off: the control of a label, or else the thing to click in which it stands. */
+  function findPressed(start: PageElement): PageElement | undefined {
+    let pressed: PageElement | undefined;
+    for (
+      let node: PageNode | null | undefined = start;
+      node && node !== document.body;
+      node = outerOf(node)
+    ) {
+      if (node.nodeType !== 1) continue;
+      const element = node as PageElement;
+      if (element.matches(`${CONTROLS}, li, [onclick]`)) return element.control ?? element;
+      if (page.getComputedStyle(element).cursor === 'pointer') pressed = element;
+    }
+    return pressed;
+  }
+  /** The part of the page in which things are laid over one another; never the whole page. */
+  function findCard(laid: PageElement): PageElement | undefined {
+    let card = laid.offsetParent;
+    while (card && !isVisible(card)) card = card.offsetParent;
+    return card && card !== document.body && card.getBoundingClientRect().height < page.innerHeight
+      ? card
+      : undefined;
+  }
+  /** Whether something lies over the whole element in a card of theirs, as its link does. */
+  function isLaidOver(element: PageElement, cover: PageElement): boolean {
+    const card = findCard(cover);
+    if (!card || !holds(card, element)) return false;
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const corners = [findHit(left + 2, top + 2), findHit(left + width - 2, top + height - 2)];
+    return corners.every((corner) => corner && findPressed(corner) === cover);
+  }
   /** Whether a click on what lies there is one on the element. */
   function isReachedBy(element: PageElement, hit: PageElement): boolean {
+    const pressed = findPressed(hit);
+    // There may be links in a label.
+    if (element.control) return pressed === element.control;
     if (holds(element, hit)) return true;
-    if (hit.closest('label')?.control === element) return true;
     // Parts of a control may let everything through to it.
-    return holds(hit, element) && (element.control === hit || hit.matches(INTERACTIVE_SELECTOR));
+    if (holds(hit, element) && hit.matches(INTERACTIVE_SELECTOR)) return true;
+    const wanted = findPressed(element);
+    if (!pressed || pressed === wanted) return pressed !== undefined;
+    const isUnseenField = pressed.localName === 'input' && !isVisible(pressed);
+    return (!wanted || holds(wanted, pressed) || isUnseenField) && isLaidOver(element, pressed);
+  }
+  /** Where a click reaches the element. A label and its control are one, whichever of them is in reach. */
+  function findPoint(element: PageElement): { x: number; y: number } | undefined {
+    const others = [element.control, ...(element.labels ?? [])].filter((other) => other && hasBox(other));
+    for (const place of [element, ...others]) {
+      if (!place) continue;
+      const points = [revealCentre(place)];
+      // In the middle of a label may be a link.
+      const [line] = place.control ? place.getClientRects() : [];
+      if (line) points.push({ x: Math.round(line.left + 3), y: Math.round(line.top + line.height / 2) });
+      const reached = points.find(({ x, y }) => {
+        const hit = findHit(x, y);
+        return hit && isReachedBy(place, hit);
+      });
+      if (reached) return reached;
+    }
+    return undefined;
+  }
+
+  /** Code editors take the keys in a field of which one sees nothing. What they draw over it is what one writes into. */
+  function findEditorOver(field: PageElement): PageElement | undefined {
+    if (field.localName === 'input' || page.getComputedStyle(field).position !== 'absolute') return undefined;
+    const { x, y } = revealCentre(field);
+    const hit = findHit(x, y);
+    if (!hit || (isVisible(field) && isReachedBy(field, hit))) return undefined;
+    const editor = findCard(field);
+    return editor && holds(editor, hit) ? editor : undefined;
   }
 
   /**
    * Answers where a click reaches the element, or what lies over it. Covers that only pass by get a moment to do so.
    */
   async function aimAt(element: PageElement): Promise<{ x: number; y: number } | { cover: string }> {
-    for (let attempt = 0; ; attempt += 1) {
-      const point = revealCentre(element);
-      const hit = findAt(point.x, point.y);
-      if (hit && isReachedBy(element, hit)) return point;
-      if (attempt === 8) return { cover: hit ? labelOf(hit) : '' };
+    for (let attempt = 0; attempt < 8; attempt += 1) {
+      const point = findPoint(element);
+      if (point) return point;
       await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
     }
+    const { x, y } = revealCentre(element);
+    const cover = findAt(x, y);
+    return { cover: cover ? labelOf(cover) : '' };
   }
 
   return {
@@ -290,10 +382,10 @@ export function createPageTools(page: PageGlobals) {
     clean,
     textOf,
     isPassword,
-    resetRefs,
-    bindRef,
-    getRef,
+    refs,
+    refOf,
     resolveRef,
+    forgetGoneRefs,
     isVisible,
     hasBox,
     labelOf,
@@ -305,6 +397,7 @@ export function createPageTools(page: PageGlobals) {
     isOverlay,
     findInteractive,
     findEditableIn,
+    findFocused,
     findFocusedEditable,
     editableLabelsOf,
     findLoginSignals,
@@ -312,6 +405,11 @@ export function createPageTools(page: PageGlobals) {
     getOverlay,
     revealCentre,
     findAt,
+    findHit,
+    findPressed,
+    findEditorOver,
+    holds,
+    findPoint,
     aimAt,
   };
 }
