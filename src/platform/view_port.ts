@@ -1,4 +1,4 @@
-import type { BrowserViewDisplay, BrowserViewInput } from '../shared/api/browser_view';
+import type { BrowserViewDialog, BrowserViewDisplay, BrowserViewInput } from '../shared/api/browser_view';
 import type { Cookie } from './session_port';
 import type { CancellableEvent, Signal } from './signal';
 import type { WindowPort } from './window_port';
@@ -62,6 +62,13 @@ export class PageKeptError extends Error {
   }
 }
 
+/** A question of a page's that nobody saw. */
+export interface ViewAnswer {
+  type: BrowserViewDialog['type'];
+  message: string;
+  isAccepted: boolean;
+}
+
 /** A page of the web, without a window of its own: a window draws it where its interface says. */
 export interface ViewPort {
   readonly url: string;
@@ -99,6 +106,9 @@ export interface ViewPort {
 
   /** Answers whether the page would ask its user first; it stays as it is. */
   warnsOfLeaving(): Promise<boolean>;
+
+  /** What has been answered for the page without its user since the last call. */
+  takeUnseenAnswers(): ViewAnswer[];
 
   /** Draws the page in the window, in place of the one that is there. */
   showIn(window: WindowPort): void;

@@ -83,6 +83,7 @@ export class FakeView implements ViewPort {
   }
 
   warnsOfLeaving = async () => this.isUnsaved;
+  takeUnseenAnswers = () => [];
 
   close(isLost = false): void {
     if (this.isDestroyed) return;

@@ -51,6 +51,8 @@ interface BrowserSessionState {
   isBlank: boolean;
   scroll: PageScroll;
   elements: CompactElement[];
+  /** What the page has asked while nobody saw it, and what it was told. */
+  questions?: { type: string; message: string; answer: 'yes' | 'no' }[];
 }
 
 interface SessionNavigateOptions extends PageReadyOptions {
@@ -92,6 +94,7 @@ const INLINE_ELEMENT_BYTES = 1500;
 const ACTION_BUDGET: StateBudget = { maxChars: 900, textBytes: INLINE_TEXT_BYTES, elements: 25 };
 const LONGEST_SHOWN_ADDRESS = 80;
 const SHOWN_LABEL_LENGTH = 28;
+const LONGEST_QUESTION = 200;
 /** A longer timer would end at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const OBSTACLES: Record<ViewObstacle, string> = {
@@ -454,6 +457,11 @@ export class AgentBrowser {
       await reader.extractPageSnapshot({ ...options, maxChars: budget.maxChars }),
     );
     const redirectChain = view.getRedirectChain();
+    const questions = withoutCredentials(view.takeUnseenAnswers()).map(({ type, message, isAccepted }) => ({
+      type,
+      message: message.slice(0, LONGEST_QUESTION),
+      answer: isAccepted ? ('yes' as const) : ('no' as const),
+    }));
     const url = snapshot.url || tab.url;
     return {
       sessionId,
@@ -473,6 +481,7 @@ export class AgentBrowser {
       isBlank: snapshot.isBlank,
       scroll: snapshot.scroll,
       elements: compactElements(snapshot.elements, budget.elements),
+      ...(questions.length > 0 && { questions }),
     };
   }
 }

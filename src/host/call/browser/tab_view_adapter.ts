@@ -133,6 +133,7 @@ export class TabViewAdapter {
   findObstacle = (limitMs: number) => this.view.findObstacle(limitMs);
   endStuckPage = () => this.view.endStuckPage();
   warnsOfLeaving = () => this.view.warnsOfLeaving();
+  takeUnseenAnswers = () => this.view.takeUnseenAnswers();
   leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 
   attachTo(window: WindowPort): void {

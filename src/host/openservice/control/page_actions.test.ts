@@ -25,6 +25,7 @@ const pages: Record<string, string> = {
       <label><input type="checkbox" name="a" value="g"> Green</label>
       <label style="cursor: pointer"><input type="checkbox" name="a" value="b" style="opacity: 0"><i>☐</i> Blue</label>
     </form>`,
+  '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
   // What one sees there is not what takes the press.
   '/unseen': `<style>.over { position: absolute; inset: 0; opacity: 0 } .card { position: relative; width: 200px }</style>
@@ -232,6 +233,13 @@ it('writes what it was asked to write, or says why not', async () => {
   // What was refused has changed nothing.
   const day = await ask('/query', { selector: 'input[type=date]', attributes: ['value'] });
   expect(day.body.matches).toMatchObject([{ attributes: { value: '2026-01-02' } }]);
+});
+
+it('tells what a page has asked, and what it was told', async () => {
+  await ask('/open', { url: `${siteUrl}/asking`, newTab: true });
+  const questions = [{ type: 'confirm', message: 'Delete all?', answer: 'no' }];
+  expect((await ask('/click', { text: 'Delete' })).body).toMatchObject({ title: 'false', questions });
+  expect((await ask('/status')).body.questions).toBeUndefined();
 });
 
 it('goes on in a page that a link has written anew', async () => {

@@ -6,6 +6,7 @@ import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import {
   PageKeptError,
+  type ViewAnswer,
   type ViewBounds,
   type ViewDownload,
   type ViewFileChooser,
@@ -218,6 +219,10 @@ export class DriverView implements ViewPort, PictureSource {
     if (!this.isUsedByUser || this.isDestroyed) return false;
     const answer = this.world.run(WARNS_OF_LEAVING).catch(() => false);
     return (await Promise.race([answer, wait(QUESTION_LIMIT_MS, false, { ref: false })])) === true;
+  }
+
+  takeUnseenAnswers(): ViewAnswer[] {
+    return this.dialogs.takeUnseenAnswers();
   }
 
   showIn(window: WindowPort): void {

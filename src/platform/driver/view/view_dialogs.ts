@@ -1,7 +1,8 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDialog, BrowserViewInput } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
-import { LONGEST_MESSAGE } from './page_limits';
+import type { ViewAnswer } from '../../view_port';
+import { LONGEST_MESSAGE, LONGEST_TEXT } from './page_limits';
 import type { WindowPicture } from './window_picture';
 
 interface Question {
@@ -28,6 +29,8 @@ function siteOf(url: string): string {
 /** Without anybody to see them, so many questions of a page are answered at once, and further ones more slowly. */
 const QUICK_ANSWERS = 10;
 const ANSWER_PAUSE_MS = 500;
+/** A page that never stops to ask is not remembered whole. */
+const KEPT_ANSWERS = 5;
 
 /**
  * What is asked for a page: its own questions, during which its scripts stand still, and whether it may save
@@ -41,7 +44,8 @@ export class ViewDialogs {
   private questions: Question[] = [];
   private pageQuestion: Question | undefined;
   private leaving: Leaving | undefined;
-  private unseenAnswers = 0;
+  private unseenCount = 0;
+  private unseenAnswers: ViewAnswer[] = [];
   private lastId = 0;
 
   constructor(private readonly tab: { getUrl(): string; getPicture(): WindowPicture | undefined }) {}
@@ -81,7 +85,14 @@ export class ViewDialogs {
   }
 
   refuseAll(): void {
-    for (const question of this.questions.splice(0)) question.answer(false, '');
+    for (const { dialog, answer } of this.questions.splice(0)) {
+      this.noteUnseen(dialog, false);
+      answer(false, '');
+    }
+  }
+
+  takeUnseenAnswers(): ViewAnswer[] {
+    return this.unseenAnswers.splice(0);
   }
 
   /** From now on, until the returned function is called, the page's question whether it may be left goes here. */
@@ -114,9 +125,11 @@ export class ViewDialogs {
       return;
     }
     if (!leaving && !this.tab.getPicture()?.isWatched) {
-      this.unseenAnswers += 1;
-      const pause = this.unseenAnswers > QUICK_ANSWERS ? ANSWER_PAUSE_MS : 0;
-      setTimeout(() => answer(type === 'beforeunload', ''), pause);
+      this.unseenCount += 1;
+      const pause = this.unseenCount > QUICK_ANSWERS ? ANSWER_PAUSE_MS : 0;
+      const isAccepted = type === 'beforeunload';
+      this.noteUnseen(opening, isAccepted);
+      setTimeout(() => answer(isAccepted, ''), pause);
       return;
     }
     const message = opening.message.slice(0, LONGEST_MESSAGE);
@@ -124,6 +137,14 @@ export class ViewDialogs {
     this.pageQuestion = { dialog: this.describe({ type, message, defaultText }), answer };
     this.show(this.pageQuestion);
     this.asked.emit();
+  }
+
+  private noteUnseen(
+    { type, message }: Pick<BrowserViewDialog, 'type' | 'message'>,
+    isAccepted: boolean,
+  ): void {
+    const answer = { type, message: message.slice(0, LONGEST_TEXT), isAccepted };
+    this.unseenAnswers = [...this.unseenAnswers, answer].slice(-KEPT_ANSWERS);
   }
 
   /** The site is the tab's: a frame that the page has written itself has none of its own. */
