@@ -77,6 +77,9 @@ test('a text that a service refuses keeps nothing else from being answered, and 
   await chat(session, 'Filter', 'Forbidden');
   expect(service.requests.slice(count).some(({ body }) => isForbidden(body))).toBe(true);
   expect(answerOf(await chat(session, 'Filter', 'And then?'))).toContain('given 3 messages');
+  // Nor does it keep the conversation from being summarised.
+  await chat(session, 'Filter', 'Forbidden');
+  await client.callRoute('/api/v1/sessions/compact', session);
 });
 
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { causeOf, contextLimitIn, outputLimitIn } from './model_failure';
+import { causeOf, contextLimitIn, isAboutWords, outputLimitIn } from './model_failure';
 
 test.each([
   [400, 'prompt is too long: 210000 tokens > 200000 maximum', 'tooLong'],
@@ -16,6 +16,18 @@ test.each([
   [500, 'EOF', 'refused'],
 ])('a service that answers %i: %s', (status, detail, cause) => {
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail })).toBe(cause);
+});
+
+test.each([
+  [400, 'The response was filtered due to the prompt triggering our content management policy.', true],
+  [403, 'Your input was flagged, and this model requires moderation.', true],
+  [null, '输入内容包含敏感信息', true],
+  [403, 'The API key is invalid.', false],
+  [400, 'Failed to load the model: insufficient memory', false],
+  [500, 'Something went wrong.', false],
+  [null, '', false],
+])('what was said is to blame, or not, where a service answers %s: %s', (status, detail, isToBlame) => {
+  expect(isAboutWords({ kind: 'failed', hasSpoken: false, status, detail })).toBe(isToBlame);
 });
 
 test.each<[string, room: number | null, output: number | null]>([

@@ -126,6 +126,8 @@ export function causeOf(failure: ServiceFailure): FailureCause {
 /** Whether a service has read what was said and won't have it, as filters do, some of them as if a right were missing. */
 export function isAboutWords(failure: ServiceFailure): boolean {
   if (failure.kind !== 'failed' || (failure.status ?? 400) >= 500) return false;
+  // A local server that can't start its model has read nothing.
+  if (/\b(un)?load(ing|ed)?\b|\bout of memory\b/i.test(failure.detail)) return false;
   return causeOf({ ...failure, status: failure.status === 403 ? 400 : failure.status }) === 'refused';
 }
 
