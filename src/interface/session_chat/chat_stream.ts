@@ -39,6 +39,11 @@ export function createChatStream(rules: ConversationRules) {
       return seqIgnored ? null : nextMessages;
     },
 
+    /** Nobody follows the turn any more. */
+    leave(turnId: string): void {
+      broken.add(turnId);
+    },
+
     /** Whether a part of the turn got lost on the way, so that only the history tells all of it. */
     isBroken: (turnId: string | null | undefined): boolean => broken.has(turnId ?? ''),
   };

@@ -225,6 +225,32 @@ it('offers a message again that the host has refused', async () => {
   expect([outline(), running()]).toEqual([[`${asked} failed`], 'idle']);
 });
 
+it('leaves nothing of another try that the daemon never had, beside the answer so far', async () => {
+  await play(['send', word, ['turn_failed', { toolResult: 'no credit' }], 'cancelled']);
+  const answered = 'assistant error text error';
+  for (const failure of ['error', 'error', word] as const) {
+    const [question] = chat.messages.get();
+    if (question) await chat.retry(question);
+    expect(outline()).toEqual([asked, answered, asked, 'assistant streaming']);
+    await play([failure]);
+    if (failure === 'error') {
+      expect([outline(), chat.messages.get()[0]?.failedReason]).toEqual([[asked, answered], '']);
+    }
+  }
+  expect(outline()).toEqual([asked, answered, asked, 'assistant streaming text']);
+  expect(calls.filter((call) => call === 'retry failed')).toHaveLength(2);
+});
+
+it('ends its request when nobody follows it any more', async () => {
+  await play(['send', word]);
+  chat.dispose();
+  expect([outline(), running(), chat.isTurnRunning.get()]).toEqual([
+    [asked, 'assistant complete text'],
+    'idle',
+    false,
+  ]);
+});
+
 it('keeps a question that is asked again until the running turn has taken it', async () => {
   await play(['send', 'error']);
   const turnId = 'other';

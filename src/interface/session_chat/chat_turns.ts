@@ -9,7 +9,7 @@ import {
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
-import { latestCreatedAt } from '../messages/records/message_reading';
+import { isRunning, latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
@@ -43,7 +43,7 @@ export interface ChatClient {
   stop(target: { sessionId: string; requestId: string }): Promise<unknown>;
 }
 
-export type ChatFailure = 'start' | 'steer' | 'queue' | 'stop' | 'decide';
+export type ChatFailure = 'start' | 'retry' | 'steer' | 'queue' | 'stop' | 'decide';
 /** What became of something that the user did to a running turn. */
 export type ChatNews = 'messageQueued' | 'steerQueued' | 'steered' | 'stopped';
 
@@ -118,14 +118,16 @@ export function createChatTurns(
     const described = describeFailedTurn(failure, options.getModelName());
     const code = described.failedErrorCode ?? undefined;
     const isBusy = start.isConflict({ ...failure, code }, daemonFailures.sessionBusy);
-    if (options.joinsRunningTurn && isBusy && asked && !asked.hasTurned) {
-      if (await sayInto({ ...asked, draft: undefined, hasTurned: true })) {
-        questions.hear(userMessageIdOf(requestId));
-        questions.withdraw(requestId);
-        return true;
-      }
-    } else options.report('start', described.failedReason ?? '');
-    start.giveUp(requestId, described);
+    const intoTurn = options.joinsRunningTurn && isBusy && asked && !asked.hasTurned ? asked : null;
+    if (intoTurn && (await sayInto({ ...intoTurn, draft: undefined, hasTurned: true }))) {
+      questions.hear(userMessageIdOf(requestId));
+      questions.withdraw(requestId);
+      return true;
+    }
+    const isWithdrawn = questions.withdrawRetry(requestId, asked?.attemptId);
+    // The turn that didn't take it has been told of.
+    if (!intoTurn) options.report(isWithdrawn ? 'retry' : 'start', described.failedReason ?? '');
+    if (!isWithdrawn) start.giveUp(requestId, described);
     return false;
   }
 
@@ -228,7 +230,9 @@ export function createChatTurns(
       const outcome = classifySendOutcome(answer) ?? 'steer';
       if (outcome !== 'steer') drop(steerId);
       else if (steerId) {
-        const named = { sessionId: state.sessionId.get(), steerId, clientPendingId };
+        // A page that is loaded anew resumes those of the running turn.
+        const turnId = state.messages.get().findLast(isRunning)?.turnId;
+        const named = { sessionId: state.sessionId.get(), turnId, steerId, clientPendingId };
         upsertPendingSteer({
           ...named,
           content,

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../messages/records/chat_message';
+import { changeEach } from '../messages/records/message_parts';
 import { isOfAnswer } from '../messages/stream/scene';
 import type { SentDraft } from './chat_draft';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
@@ -63,6 +64,19 @@ export function createQuestions(state: ChatState) {
               : message,
           ),
       );
+    },
+
+    /** Nothing stays of another try that began no turn, where the attempt that it repeats is still to be seen. */
+    withdrawRetry(requestId: string, attemptId: string | undefined): boolean {
+      const messages = state.messages.get();
+      const isAttemptShown = messages.some(({ id }) => id === attemptId);
+      const hasBegun = messages.some(({ id, turnId }) => id === userMessageIdOf(requestId) && turnId);
+      if (!isAttemptShown || hasBegun) return false;
+      withdraw(requestId);
+      changeMessages(state, (shown) =>
+        changeEach(shown, (message) => (message.id === attemptId ? { ...message, ...ASK_AGAIN } : message)),
+      );
+      return true;
     },
 
     /** Gives the words back to the composer, unless the daemon has them or they came from elsewhere. */

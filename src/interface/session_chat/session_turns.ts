@@ -141,9 +141,6 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
       options.onTurnEnd();
     },
 
-    /** Nobody follows the session's turns any more, so what runs on shows as far as it has come. */
-    settle: () => endRunningAnswers(state, (messages, id) => endAnswer(messages, id, 'cancel_or_error')),
-
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
       interrupt(formatMessage('chat.streamWatchdogInterrupted'));
@@ -161,9 +158,12 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
       history.forgetEarlier();
     },
 
+    /** Nobody follows the session's turns any more: what runs on shows as far as it has come, and holds up no other. */
     dispose(): void {
       clearTimeout(hearing);
-      watchdog.stop();
+      endRequest();
+      for (const { turnId } of state.messages.get().filter(isRunning)) if (turnId) stream.leave(turnId);
+      endRunningAnswers(state, (messages, id) => endAnswer(messages, id, 'cancel_or_error'));
     },
   };
 }

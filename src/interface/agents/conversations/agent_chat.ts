@@ -13,6 +13,7 @@ import { getAgentsTexts } from '../agents_texts';
 
 const failureTexts = {
   start: 'startFailed',
+  retry: 'startFailed',
   steer: 'steerFailed',
   queue: 'queueFailed',
   stop: 'stopFailed',

@@ -99,7 +99,7 @@ export function foldFailedTurns(stored: readonly ChatMessage[]): readonly ChatMe
   return offerAnotherTry(folded);
 }
 
-/** The conversation without a question that is asked once more, unless it has got an answer. */
+/** The conversation without a question that is asked once more; one that has got an answer stays, and offers nothing. */
 export function withoutAttempt(
   messages: readonly ChatMessage[],
   questionId: string | undefined,
@@ -108,5 +108,10 @@ export function withoutAttempt(
   if (index < 0) return messages;
   const answer = messages[index + 1];
   if (answer?.role !== 'assistant') return messages.filter(({ id }) => id !== questionId);
-  return isUnspoken(answer) ? messages.toSpliced(index, 2) : messages;
+  if (isUnspoken(answer)) return messages.toSpliced(index, 2);
+  return changeEach(messages, (message) =>
+    message.id === questionId && message.failedReason !== undefined
+      ? { ...message, failedReason: undefined }
+      : message,
+  );
 }
