@@ -24,7 +24,7 @@ import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { followStopRequests } from '../session_chat/stop_requests';
-import { isTaken } from '../session_chat/taken_messages';
+import { wasTaken } from '../session_chat/taken_messages';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
@@ -78,8 +78,8 @@ function createAgentsWorkspace(spaceId: string) {
   });
   const draftKeyOf = (id: string | null) =>
     `agent:${spaceId}:${conversations.ownerOf(id ?? '') ?? (id || '__default__')}`;
-  const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
-    isTaken(conversations.ownerOf(message.sessionId) ?? selection.agentId.get(), message),
+  const draft = createChatDraft(composerDraftStore, draftKeyOf, (message, agentId) =>
+    wasTaken(agentId ?? '', message),
   );
   const composing = createComposing(draft, async () => {
     const agentId = selection.agentId.get();
@@ -410,7 +410,8 @@ function createAgentsWorkspace(spaceId: string) {
 
   /** Nobody follows a turn of this screen any more, so it ends; one that others have started goes on. */
   function leaveRunningTurn(running: AgentChat | null): void {
-    if (running?.request.get()) void running.stop();
+    // The user may be back before it has ended.
+    if (running?.request.get()) void running.stop().then(running.history.load);
   }
 }
 

@@ -70,7 +70,7 @@ it.each([
   expect(next.draft.submission().text).toBe('And more');
   await vi.advanceTimersByTimeAsync(5000);
   expect(next.draft.submission().text).toBe(expected);
-  expect(asked.mock.lastCall).toMatchObject([{ sessionId: 'first', text: 'Hello' }]);
+  expect(asked.mock.lastCall).toMatchObject([{ sessionId: 'first', text: 'Hello' }, 'first']);
   expect(next.store.listUnheard('first')).toEqual([]);
   vi.useRealTimers();
 });

@@ -61,10 +61,11 @@ const LONGEST_PAUSE_MS = 30_000;
 export function createChatDraft(
   store: DraftStore,
   keyOf: (sessionId: string | null) => string,
-  /** Whether the daemon has what was said; rejects where that can't be told yet. */
-  isTaken: (message: UnheardMessage) => Promise<boolean>,
+  /** Whether the daemon has what was said where `shownId` was on show; rejects where that can't be told yet. */
+  isTaken: (message: UnheardMessage, shownId: string | null) => Promise<boolean>,
 ) {
   let shownKey = '';
+  let shownId: string | null = null;
   let kept: Draft = [];
   const places = new Map<string, symbol>();
   const place = atom(Symbol());
@@ -102,9 +103,10 @@ export function createChatDraft(
   }
 
   /** Messages that nobody has come back into the composer; what the daemon has is said. */
-  async function settle(key: string, { name, ...message }: ReturnType<DraftStore['listUnheard']>[number]) {
+  async function settle({ name, ...message }: ReturnType<DraftStore['listUnheard']>[number]) {
+    const [key, id] = [shownKey, shownId];
     for (let pauseMs = ASKING_PAUSE_MS; ; ) {
-      const isSaid = await isTaken(message).catch(() => null);
+      const isSaid = await isTaken(message, id).catch(() => null);
       const isOld = Date.now() - message.sentAtUnixMs >= HEARING_MS;
       if (isSaid || (isSaid === false && isOld)) {
         if (store.takeUnheard(name) && !isSaid)
@@ -120,7 +122,7 @@ export function createChatDraft(
     for (const message of store.listUnheard(shownKey)) {
       if (settling.has(message.name)) continue;
       settling.add(message.name);
-      void settle(shownKey, message);
+      void settle(message);
     }
   }
 
@@ -176,6 +178,7 @@ export function createChatDraft(
       else if (key !== shownKey) place.set(places.get(key) ?? Symbol());
       places.set(key, place.get());
       shownKey = key;
+      shownId = sessionId;
       kept = joinDrafts(read(key), written);
       if (written.length > 0) write(key, kept);
       editor.adopt(kept, key, goesOn);

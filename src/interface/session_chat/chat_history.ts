@@ -5,7 +5,7 @@ import { mergePendingApprovals } from '../conversation/approvals/approval_decisi
 import { changeEach } from '../messages/records/message_parts';
 import { isApproval, isRunning, isToolCall, type Messages } from '../messages/records/message_reading';
 import { changerOf } from '../stores/change_state';
-import { resumePendingSteers } from '../stores/pending_steer_store';
+import { consumeTurnSteers, getPendingSteers, resumePendingSteers } from '../stores/pending_steer_store';
 import { createReadRepeats } from '../stores/read_repeats';
 import { createSingleRuns } from '../stores/single_runs';
 import { inLocale } from '../texts/bilingual_text';
@@ -62,6 +62,16 @@ const withUnsureCalls = (messages: Messages): Messages =>
     );
     return parts === message.parts ? message : { ...message, parts };
   });
+
+/** The turn may have heard them, or ended without, while nobody followed it. */
+function dropEndedSteers(sessionId: string, { messages, isTurnRunning }: ChatState): void {
+  const heardIds = new Set(messages.get().map(({ steerId }) => steerId));
+  const steerIds = getPendingSteers(sessionId).flatMap(({ steerId, clientPendingId }) => {
+    const isTold = steerId !== clientPendingId;
+    return isTold && (heardIds.has(steerId) || !isTurnRunning.get()) ? steerId : [];
+  });
+  if (steerIds.length > 0) consumeTurnSteers({ sessionId, steerIds });
+}
 
 /** Some daemons ask for no approvals. */
 const isUnknownCall = (error: unknown): boolean => [404, 501].includes(failureDetails(error).status ?? 0);
@@ -139,6 +149,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         source.onHistoryRead?.(sessionId);
         const turnId = state.messages.get().findLast(isRunning)?.turnId;
         if (turnId && !pages.get().isRead) resumePendingSteers(sessionId, turnId);
+        dropEndedSteers(sessionId, state);
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
         if (approvals) repeats.end();

@@ -3,6 +3,7 @@ import { scriptBridge } from '../data/testing/scripted_bridge';
 import { type ChatMessage, makeMessagePart } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { AnyPart } from '../messages/testing/any_part';
+import { getPendingSteers, upsertPendingSteer } from '../stores/pending_steer_store';
 import { windowNews } from '../stores/window_news';
 import { type Conversation, type ConversationOptions, createConversation } from './conversation';
 
@@ -126,6 +127,20 @@ it('offers no question of an earlier page again', async () => {
   await conversation.history.load();
   await conversation.history.loadEarlier();
   expect(conversation.messages.get()).toEqual([question('m1'), question('m3')]);
+});
+
+it('shows nothing as waiting that the turn has heard, or has ended without, while nobody followed it', async () => {
+  const waiting = () => getPendingSteers('s').map(({ steerId }) => steerId);
+  for (const steerId of ['heard', 'unheard']) {
+    upsertPendingSteer({ sessionId: 's', steerId, content: steerId, turnId: 't' });
+  }
+  const heard: ChatMessage = { ...answer('m', 'heard', 'complete'), role: 'user', steerId: 'heard' };
+  stored = [heard, answer('draft-t', 'So', 'streaming')];
+  await conversation.history.load();
+  expect(waiting()).toEqual(['unheard']);
+  stored = [heard, answer('a', 'So', 'complete')];
+  await conversation.history.load();
+  expect(waiting()).toEqual([]);
 });
 
 it('asks the user in the end, however often the questions could not be read', async () => {

@@ -1,6 +1,7 @@
 import { failureDetails } from '../../shared/api/failure';
 import { queueState } from '../data/queue_operations';
-import { isText } from '../messages/records/message_reading';
+import { isRunning, isText } from '../messages/records/message_reading';
+import { consumePendingSteer, getPendingSteers, upsertPendingSteer } from '../stores/pending_steer_store';
 import { sessionPagesOf } from './session_pages';
 
 /** What the user has said, where nobody has heard what became of it. */
@@ -20,11 +21,14 @@ export const isUnanswered = (error: unknown): boolean => failureDetails(error).s
 /** Messages with files keep their words in several parts. */
 const withoutSpaces = (text: string) => text.replace(/\s/g, '');
 
-/** Whether the daemon has the message, said or waiting. Rejects where that can't be found out. */
-export async function isTaken(
+/**
+ * Whether the daemon has the message, said or queued; null while a turn runs, which may have yet to hear it. Rejects where
+ * that can't be found out.
+ */
+async function findOut(
   projectId: string,
   { sessionId, text, sentAtUnixMs }: UnheardMessage,
-): Promise<boolean> {
+): Promise<boolean | null> {
   if (sessionId === '') return false;
   const answers = await Promise.all([
     sessionPagesOf(projectId)({ sessionId, limit: NEWEST_MESSAGES }),
@@ -48,5 +52,29 @@ export async function isTaken(
     ({ content = '', createdAtUnixMs = earliest }) =>
       createdAtUnixMs >= earliest && withoutSpaces(content) === words,
   );
-  return isSaid || waits;
+  if (isSaid || waits) return true;
+  return page.messages.some(isRunning) ? null : false;
+}
+
+/** Whether the daemon has certainly got the message. Rejects where that can't be found out. */
+export const isTaken = async (projectId: string, message: UnheardMessage): Promise<boolean> =>
+  (await findOut(projectId, message)) === true;
+
+/**
+ * The same for a message of a page that has gone. It waits beside the conversation, and can't be told of, for as long as
+ * the running turn may have it.
+ */
+export async function wasTaken(projectId: string, message: UnheardMessage): Promise<boolean> {
+  const { sessionId, text, sentAtUnixMs } = message;
+  const clientPendingId = `unheard-${sentAtUnixMs}`;
+  const isKnown = await findOut(projectId, message);
+  if (isKnown !== null) {
+    consumePendingSteer({ sessionId, clientPendingId });
+    return isKnown;
+  }
+  const isShown = getPendingSteers(sessionId).some(
+    ({ content }) => withoutSpaces(content) === withoutSpaces(text),
+  );
+  if (!isShown) upsertPendingSteer({ sessionId, content: text, clientPendingId, source: 'user' });
+  throw new Error('The running turn may have yet to hear it.');
 }

@@ -285,10 +285,9 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     stop(): void {
       // What the turns that end now still put into their conversations is seen by nobody.
       shown = NOTHING;
-      for (const chat of chats.values()) {
-        chat.dispose();
-        chat.settle();
-      }
+      for (const chat of chats.values()) chat.dispose();
+      // What is said while nobody listens has to be read.
+      reads.clear();
     },
   };
 }
