@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
+import { findDialect } from '../testing/model_dialects';
 import { type Demands, SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
 
@@ -414,6 +415,24 @@ test.each<[string, Record<string, readonly [status: number, body: string]>, obje
 
 const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');
 const say = (text: string) => `{"choices":[{"delta":{"content":"${text}"}}]}`;
+
+test.each([
+  ['openai-compatible', '/v1/chat/completions', ['[DONE]']],
+  ['openai-responses', '/v1/responses', []],
+  ['anthropic', '/v1/messages', []],
+])(
+  'an answer in %s is over with its last event, though the connection stays open',
+  async (protocol, path, end) => {
+    const dialect = findDialect(path);
+    const frames = [dialect?.begin(1), dialect?.say('Yes'), dialect?.end(1, [])].flatMap(
+      (part) => part ?? [],
+    );
+    const body = events(...frames.map((frame) => JSON.stringify(frame)), ...end);
+    await addOddService((response) => response.writeHead(200).write(body));
+    await client.call('UpsertProvider', { name: 'Odd', protocols: [protocol] });
+    expect(answerOf(await chat(await openSession(), 'Odd', 'Hello'))).toBe('Yes');
+  },
+);
 
 test.each([
   ['in one piece', '{\n  "choices": [{ "message": { "content": "Yes" }, "finish_reason": "stop" }]\n}'],

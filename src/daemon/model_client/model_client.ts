@@ -20,6 +20,7 @@ import {
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { hearRefusal } from './early_refusal';
+import { endWithLastEvent } from './last_event';
 import { isUnreadableCall } from './model_failure';
 import type {
   FunctionCall,
@@ -79,7 +80,8 @@ function readAnswers(
 ): ServiceFetch['fetch'] {
   return async (input, init) => {
     const response = await fetch(input, init);
-    return response.ok && response.body ? new Response(tidy(hearRefusal(response.body)), response) : response;
+    if (!response.ok || !response.body) return response;
+    return new Response(tidy(endWithLastEvent(hearRefusal(response.body))), response);
   };
 }
 
