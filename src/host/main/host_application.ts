@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
+import { parseRecord } from '../../shared/api/json_record';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
 import { UpdateWatch } from '../bizservice/app_update/update_watch';
@@ -10,6 +11,7 @@ import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
 import { judgeFailedDaemon } from '../bizservice/daemon/startup_error';
 import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
+import { RunningTurns } from '../bizservice/hub_event/running_turns';
 import { ProcessSampler } from '../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../bizservice/voice/voice_bizservice';
@@ -21,6 +23,7 @@ import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
+import { askDaemon, hostServiceCall } from '../call/daemon_http/daemon_request';
 import {
   findDaemonFile,
   removeDamagedCopy,
@@ -66,6 +69,9 @@ import { MainWindows } from './main_windows';
 import { createSenderCheck } from './sender_check';
 import { createTrustedAddressCheck } from './trusted_address';
 import { WindowNavigation } from './window_navigation';
+
+/** A daemon that doesn't say in time what it does is taken for one at work. */
+const ACTIVITY_LIMIT_MS = 1_000;
 
 interface HostOptions {
   /** The folder of the host's own code. */
@@ -125,7 +131,8 @@ export function runHost(platform: Platform, options: HostOptions): void {
         .catch((error) => console.error('[in-app-browser] Agents cannot reach the browser:', error));
     },
   });
-  const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
+  const runningTurns = new RunningTurns();
+  const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent }, runningTurns);
   const browserServices = new BrowserServices({
     platform,
     state,
@@ -146,6 +153,14 @@ export function runHost(platform: Platform, options: HostOptions): void {
 
   const unsavedWork = new UnsavedWork();
   const listWindows = () => [...state.windowBindings.values()];
+
+  const isDaemonAtWork = () =>
+    runningTurns.isAny(async (sessionId) => {
+      if (!ownedDaemon.endpoint) return { running: false };
+      const signal = AbortSignal.timeout(ACTIVITY_LIMIT_MS);
+      const request = { ...hostServiceCall('GetTeamActivity', { sessionId }), signal };
+      return parseRecord((await askDaemon(ownedDaemon.endpoint, request)).text);
+    });
 
   const trial = new UpdateTrial(dataDir);
   const updateWatch = new UpdateWatch({
@@ -179,7 +194,12 @@ export function runHost(platform: Platform, options: HostOptions): void {
     trial,
     showItemInFolder: (path) => desktop.showItemInFolder(path),
     restartDaemon: () => ownedDaemon.restartWithNewExecutable(),
-    mayLeaveWindows: (isRestart) => unsavedWork[isRestart ? 'mayClose' : 'mayReload'](listWindows()),
+    async mayEnd({ application, pages, daemon }) {
+      const endsWork = daemon === true && (await isDaemonAtWork());
+      if (application) return unsavedWork.mayClose(listWindows(), endsWork);
+      if (pages) return unsavedWork.mayReload(listWindows(), endsWork);
+      return !endsWork || unsavedWork.mayEndWork(listWindows());
+    },
     quit: () => void shutdown.handleAppShutdown(),
     reloadWindows: () => loader.reloadAllWindowsToActiveBundle(windows.getAll()),
   });
@@ -190,7 +210,9 @@ export function runHost(platform: Platform, options: HostOptions): void {
       listWindows().some(
         ({ activeChatStreams, activeAssistantChatStreams }) =>
           activeChatStreams.size + activeAssistantChatStreams.size > 0,
-      ) || !(await unsavedWork.isUserAway(listWindows())),
+      ) ||
+      (await isDaemonAtWork()) ||
+      !(await unsavedWork.isUserAway(listWindows())),
   });
   const isTrustedAppUrl = createTrustedAddressCheck({
     activeDevServerOrigins: loader.activeDevServerOrigins,
@@ -298,10 +320,12 @@ export function runHost(platform: Platform, options: HostOptions): void {
   app.allWindowsClosed.subscribe(() => app.quit());
   let leaving: Promise<boolean> | undefined;
   /** Answers whether the application ends, which its user may have to say first. */
-  async function endApplication(): Promise<boolean> {
-    leaving ??= unsavedWork.mayClose(listWindows()).finally(() => {
-      leaving = undefined;
-    });
+  async function endApplication(hasWork = async () => false): Promise<boolean> {
+    leaving ??= hasWork()
+      .then((endsWork) => unsavedWork.mayClose(listWindows(), endsWork))
+      .finally(() => {
+        leaving = undefined;
+      });
     const isAllowed = await leaving;
     if (isAllowed) void shutdown.handleAppShutdown();
     return isAllowed;
@@ -313,7 +337,8 @@ export function runHost(platform: Platform, options: HostOptions): void {
   app.successorArrived.subscribe((refuse, isSameBuild) => {
     const isEnding = leaving !== undefined || state.isAppShuttingDown;
     if (isSameBuild && !isEnding) refuse();
-    else void endApplication().then((isAllowed) => isAllowed || refuse());
+    // Whoever quits knows what goes on; whoever starts another build may not.
+    else void endApplication(isDaemonAtWork).then((isAllowed) => isAllowed || refuse());
   });
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
     process.on(signal, () => {

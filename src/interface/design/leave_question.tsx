@@ -75,26 +75,45 @@ export function UnsavedWorkDialog() {
   const asked = useStore(unsavedWork.question);
   const last = useRef(asked);
   if (asked) last.current = asked;
-  const names = last.current?.names ?? [];
+  const { names = [], endsWork = false } = last.current ?? {};
+  const words =
+    names.length > 0
+      ? {
+          title: t('settings.space.unsavedProviderTitle'),
+          question: inLocale({
+            zh: '以下内容尚未保存，离开后将丢失：',
+            en: 'This isn’t saved and will be lost if you leave:',
+          }),
+          action: t('settings.space.unsavedProviderDiscard'),
+          dismissal: t('settings.space.unsavedProviderStay'),
+        }
+      : {
+          title: inLocale({ zh: '智能体仍在工作', en: 'Agents are still at work' }),
+          question: inLocale({
+            zh: '现在结束会中断它们正在做的事。',
+            en: 'Ending now cuts off what they are doing.',
+          }),
+          action: inLocale({ zh: '仍要结束', en: 'End anyway' }),
+          dismissal: inLocale({ zh: '让它们继续', en: 'Let them finish' }),
+        };
   return (
     <ConfirmDialog
       open={asked !== null}
-      title={t('settings.space.unsavedProviderTitle')}
-      question={inLocale({
-        zh: '以下内容尚未保存，离开后将丢失：',
-        en: 'This isn’t saved and will be lost if you leave:',
-      })}
-      action={t('settings.space.unsavedProviderDiscard')}
-      dismissal={t('settings.space.unsavedProviderStay')}
+      {...words}
       testids={{ dialog: 'unsaved-work', confirm: 'btn-discard-work', cancel: 'btn-keep-work' }}
       onConfirm={() => asked?.answer(true)}
       onClose={() => asked?.answer(false)}
     >
-      <ul className="flex max-h-empty-sm list-disc flex-col gap-stack overflow-y-auto break-words pl-section text-sm">
-        {names.map((name) => (
-          <li key={name}>{name}</li>
-        ))}
-      </ul>
+      {names.length > 0 && (
+        <ul className="flex max-h-empty-sm list-disc flex-col gap-stack overflow-y-auto break-words pl-section text-sm">
+          {names.map((name) => (
+            <li key={name}>{name}</li>
+          ))}
+          {endsWork && (
+            <li>{inLocale({ zh: '智能体正在进行的工作', en: 'What agents are working on now' })}</li>
+          )}
+        </ul>
+      )}
     </ConfirmDialog>
   );
 }

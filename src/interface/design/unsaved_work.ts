@@ -13,6 +13,8 @@ export interface UnsavedWork {
 
 export interface UnsavedWorkQuestion {
   names: readonly string[];
+  /** Agents are at work, which would end. */
+  endsWork: boolean;
   answer(isLeaving: boolean): void;
 }
 
@@ -27,11 +29,12 @@ export function createUnsavedWork() {
   }
 
   /** Answers whether the user lets it go. Who asks later takes the place of who asked before. */
-  function ask(names: readonly string[]): Promise<boolean> {
+  function ask(names: readonly string[], endsWork = false): Promise<boolean> {
     question.get()?.answer(false);
     return new Promise((resolve) => {
       const asked: UnsavedWorkQuestion = {
         names,
+        endsWork,
         answer(isLeaving) {
           if (question.get() === asked) question.set(null);
           resolve(isLeaving);

@@ -22,8 +22,8 @@ export function answerLeavingQuestions(surroundings: LeavingQuestionsSurrounding
   page.addEventListener('input', noteWriting, true);
   return removeAll([
     () => page.removeEventListener('input', noteWriting, true),
-    onLeavingQuestion(({ id, lost }) => {
-      if (lost) unsaved.ask(lost).then((mayLeave) => answerLeavingQuestion({ id, mayLeave }));
+    onLeavingQuestion(({ id, lost, endsWork }) => {
+      if (lost) unsaved.ask(lost, endsWork).then((mayLeave) => answerLeavingQuestion({ id, mayLeave }));
       else {
         const isInUse = performance.now() - lastWritingMs < WRITING_MS;
         answerLeavingQuestion({ id, lost: unsaved.find(), isInUse });

@@ -70,6 +70,8 @@ export interface LeavingQuestion {
   id: number;
   /** What all windows would lose; absent while the host still finds that out. */
   lost?: string[];
+  /** The daemon ends, too, and agents are at work. */
+  endsWork?: boolean;
 }
 
 export interface LeavingAnswer {

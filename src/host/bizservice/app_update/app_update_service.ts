@@ -36,6 +36,13 @@ import { downloadAndVerify, failedDownload } from './package_download';
 import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
 import { describeRequestFailure } from './update_request';
 
+/** What an update ends for a moment. */
+interface EndingParts {
+  application?: boolean;
+  pages?: boolean;
+  daemon?: boolean;
+}
+
 interface AppUpdateServiceOptions {
   app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch'>;
   windows: Pick<WindowsPort, 'getAll'>;
@@ -46,8 +53,8 @@ interface AppUpdateServiceOptions {
   environment?: NodeJS.ProcessEnv;
   showItemInFolder(path: string): void;
   restartDaemon(): Promise<boolean>;
-  /** Whether the user lets go what the windows would lose, by a restart or only a reload. */
-  mayLeaveWindows(isRestart: boolean): Promise<boolean>;
+  /** Whether the user lets go what would be lost with them. */
+  mayEnd(parts: EndingParts): Promise<boolean>;
   /** Ends the application without a further question. */
   quit(): void;
   /** Moves every window onto the active interface. */
@@ -163,7 +170,7 @@ export class AppUpdateService {
       const version =
         this.pending?.version ?? this.lastCheckResult?.remoteVersion ?? this.getClientInfo().version;
       const result = { success: true, restarted: false, version, strategy: 'hot_reload' } as const;
-      if (!(await this.options.mayLeaveWindows(false))) return { ...result, success: false };
+      if (!(await this.options.mayEnd({ pages: true }))) return { ...result, success: false };
       this.announceApplied(result);
       this.options.reloadWindows();
       return result;
@@ -182,9 +189,14 @@ export class AppUpdateService {
       strategy: restartRequired ? 'full_restart' : applyStrategy,
     };
     const reloadsWindows = applyStrategy === 'hot_reload' || components.some(({ type }) => type !== 'daemon');
-    const endsPages = restartRequired || reloadsWindows;
-    if (endsPages && !(await this.options.mayLeaveWindows(restartRequired)))
-      return { ...result, success: false, restarted: false };
+    const restartsDaemon =
+      applyStrategy === 'daemon_reload' || components.some(({ type }) => type === 'daemon');
+    const ending = {
+      application: restartRequired,
+      pages: reloadsWindows,
+      daemon: restartRequired || restartsDaemon,
+    };
+    if (!(await this.options.mayEnd(ending))) return { ...result, success: false, restarted: false };
     try {
       await this.deployStaged();
     } catch (error) {
@@ -201,7 +213,7 @@ export class AppUpdateService {
     this.staged = undefined;
     this.lastCheckResult = undefined;
     this.announceApplied(result);
-    if (applyStrategy === 'daemon_reload' || components.some(({ type }) => type === 'daemon')) {
+    if (restartsDaemon) {
       this.options
         .restartDaemon()
         .catch((error: unknown) =>

@@ -7,6 +7,7 @@ import { isWindowUsable, pushToWindow } from '../window/window_push';
 import { firstRecord, type HubEvent, readHubEvent } from './hub_event';
 import { HubIpcBatcher } from './hub_ipc_batcher';
 import { browserFrameChatEvent, taskUpdatedSummary, teamSessionChatEvent } from './relayed_records';
+import { RunningTurns } from './running_turns';
 import { relaySidebandApprovalEvent, relayTeamSessionChatEvent } from './session_event_relay';
 
 /** How the browser services read the daemon's events about them. */
@@ -19,7 +20,10 @@ interface BrowserEventAdapters {
 export class HubEventRouter {
   private readonly batchers = new WeakMap<WindowBinding, HubIpcBatcher>();
 
-  constructor(private readonly browserEvents: BrowserEventAdapters) {}
+  constructor(
+    private readonly browserEvents: BrowserEventAdapters,
+    private readonly runningTurns = new RunningTurns(),
+  ) {}
 
   emitHubEvent(binding: WindowBinding, eventName: string, payload: unknown): void {
     if (!isWindowUsable(binding)) return;
@@ -50,6 +54,7 @@ export class HubEventRouter {
 
   private routeRecord(binding: WindowBinding, event: HubEvent, batcher: HubIpcBatcher): void {
     const { name, payload } = event;
+    this.runningTurns.notice(event);
     relayTeamSessionChatEvent(binding, event, batcher);
     relaySidebandApprovalEvent(binding, event, batcher);
     const relayStatus = this.browserEvents.adaptHubBrowserRelayEvent(name, payload);

@@ -20,7 +20,7 @@ const APPROVAL_EVENT_TYPE = 'turn_suspended_for_approval';
 const SIDEBAND_STEER_KINDS: ReadonlySet<unknown> = new Set(['steer_pending', 'steer_pending_cleared']);
 
 /** The session and turn that an event belongs to, wherever it names them. */
-function findSession(fields: JsonRecord, payload: JsonRecord) {
+export function findSession(fields: JsonRecord, payload: JsonRecord) {
   return {
     sessionId: firstText(fields.sessionId, fields.threadId, payload.sessionId, payload.threadId),
     turnId: firstText(fields.turnId, fields.runId, payload.turnId, payload.runId) ?? '',

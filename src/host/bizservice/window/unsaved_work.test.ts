@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import type { LeavingQuestion } from '../../../shared/api/window_records';
 import { createTestBinding } from '../../openservice/testing/test_binding';
@@ -48,6 +48,26 @@ it('puts what all windows and their web pages would lose to the user at once', a
   expect(await reload).toBe(true);
   expect(await unsavedWork.isUserAway([first.binding])).toBe(false);
   expect(await unsavedWork.mayClose([idle.binding])).toBe(true);
+});
+
+it('asks in a main window that answers before agents are cut off', async () => {
+  const unsavedWork = new UnsavedWork();
+  const [file, main, silent] = [
+    openWindow(unsavedWork, []),
+    openWindow(unsavedWork, []),
+    openWindow(unsavedWork),
+  ];
+  for (const { binding } of [main, silent]) binding.inAppBrowser = createTestBrowser().browser;
+  const ending = unsavedWork.mayClose([file.binding, main.binding], true);
+  await expect.poll(() => newestQuestion(main.window)).toMatchObject({ lost: [], endsWork: true });
+  unsavedWork.takeAnswer({ id: newestQuestion(main.window)?.id, mayLeave: false });
+  expect(await ending).toBe(false);
+
+  vi.useFakeTimers();
+  const silentEnding = unsavedWork.mayClose([silent.binding], true);
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  expect(await silentEnding).toBe(true);
 });
 
 it('waits only a moment for a page that has no answer', async () => {

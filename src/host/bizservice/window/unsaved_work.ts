@@ -1,13 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import { recordOf } from '../../../shared/api/json_record';
+import type { LeavingQuestion } from '../../../shared/api/window_records';
 import type { WindowBinding } from './window_binding';
 import { isWindowUsable, pushToWindow } from './window_push';
 
 /** Whoever wants a window to end or to begin anew waits no longer for a page that doesn't answer. */
 const ANSWER_LIMIT_MS = 1_000;
-/** For a page that only loads now, and then has a question for the user. */
-const [LOADING_LIMIT_MS, LOADING_PAUSE_MS] = [15_000, 100];
+/** For one that has something to ask the user, and may still load. */
+const [LOADING_LIMIT_MS, LOADING_PAUSE_MS] = [10_000, 100];
 
 interface LostWork {
   names: string[];
@@ -24,16 +25,26 @@ export class UnsavedWork {
   private lastId = 0;
   private readonly waiting = new Map<number, (answer: Record<string, unknown>) => void>();
 
-  /** The windows stay, and with them the tabs of their browsers; only their pages begin anew. */
-  async mayReload(bindings: readonly WindowBinding[]): Promise<boolean> {
-    return this.mayLeave(bindings, async () => []);
+  /**
+   * The windows stay, and with them the tabs of their browsers; only their pages begin anew. With
+   * `endsWork`, agents would be cut off, too.
+   */
+  async mayReload(bindings: readonly WindowBinding[], endsWork = false): Promise<boolean> {
+    return this.mayLeave(bindings, async (binding) => (await this.findLost(binding)).names, endsWork);
   }
 
-  async mayClose(bindings: readonly WindowBinding[]): Promise<boolean> {
-    return this.mayLeave(
-      bindings,
-      async ({ inAppBrowser }) => (await inAppBrowser?.listUnsavedPages()) ?? [],
-    );
+  async mayClose(bindings: readonly WindowBinding[], endsWork = false): Promise<boolean> {
+    const findNames = async (binding: WindowBinding) => {
+      const pages = binding.inAppBrowser?.listUnsavedPages() ?? [];
+      const [{ names }, addresses] = await Promise.all([this.findLost(binding), pages]);
+      return [...names, ...addresses];
+    };
+    return this.mayLeave(bindings, findNames, endsWork);
+  }
+
+  /** The windows and their pages go on. */
+  async mayEndWork(bindings: readonly WindowBinding[]): Promise<boolean> {
+    return this.mayLeave(bindings, async () => [], true);
   }
 
   /** For what can wait: whether the pages could begin anew without the user even noticing. */
@@ -55,25 +66,26 @@ export class UnsavedWork {
 
   private async mayLeave(
     bindings: readonly WindowBinding[],
-    listPages: (binding: WindowBinding) => Promise<string[]>,
+    findNames: (binding: WindowBinding) => Promise<string[]>,
+    endsWork: boolean,
   ): Promise<boolean> {
     const lost = await Promise.all(
-      bindings.map(async (binding) => {
-        const [{ names }, pages] = await Promise.all([this.findLost(binding), listPages(binding)]);
-        return { binding, names: [...names, ...pages] };
-      }),
+      bindings.map(async (binding) => ({ binding, names: await findNames(binding) })),
     );
     const holders = lost.filter(({ names }) => names.length > 0);
-    const holder = holders.find(({ binding }) => binding.window.isFocused) ?? holders[0];
+    if (holders.length === 0 && !endsWork) return true;
+    // Agents are a matter for the main windows.
+    const askable = holders.length > 0 ? holders : lost.filter(({ binding }) => binding.inAppBrowser);
+    const holder = askable.find(({ binding }) => binding.window.isFocused) ?? askable[0];
     if (!holder) return true;
     const { window } = holder.binding;
-    const isPageNew = !window.isVisible && !window.keepsPageHidden;
     if (window.isMinimized) window.restore();
     window.show();
     window.focus();
-    if (isPageNew) await this.waitForPage(holder.binding);
+    const canAsk = await this.waitForPage(holder.binding);
+    if (holders.length === 0 && !canAsk) return true;
     const names = [...new Set(holders.flatMap((each) => each.names))];
-    const answer = await this.ask(holder.binding, names);
+    const answer = await this.ask(holder.binding, { lost: names, endsWork });
     return answer?.mayLeave !== false;
   }
 
@@ -88,10 +100,14 @@ export class UnsavedWork {
     return { names, isInUse: answer.isInUse === true };
   }
 
-  private async waitForPage(binding: WindowBinding): Promise<void> {
+  /** A window that comes back may load its page anew. Answers whether the page can hear a question. */
+  private async waitForPage(binding: WindowBinding): Promise<boolean> {
     const end = performance.now() + LOADING_LIMIT_MS;
-    while (performance.now() < end && !(await this.isAnswering(binding)))
+    while (performance.now() < end && isWindowUsable(binding)) {
+      if (await this.isAnswering(binding)) return true;
       await wait(LOADING_PAUSE_MS, undefined, { ref: false });
+    }
+    return false;
   }
 
   private askBriefly(binding: WindowBinding): Promise<Record<string, unknown> | undefined> {
@@ -99,7 +115,10 @@ export class UnsavedWork {
   }
 
   /** Without an answer when the page ends first. */
-  private async ask(binding: WindowBinding, lost?: string[]): Promise<Record<string, unknown> | undefined> {
+  private async ask(
+    binding: WindowBinding,
+    question?: Omit<LeavingQuestion, 'id'>,
+  ): Promise<Record<string, unknown> | undefined> {
     if (!isWindowUsable(binding)) return undefined;
     const { page } = binding.window;
     this.lastId += 1;
@@ -115,7 +134,7 @@ export class UnsavedWork {
           if (isMainFrame && !isSameDocument) end();
         }),
       );
-      pushToWindow(binding, pushesBridge.onLeavingQuestion, { id, lost });
+      pushToWindow(binding, pushesBridge.onLeavingQuestion, { id, ...question });
     });
     this.waiting.delete(id);
     for (const remove of removals) remove();

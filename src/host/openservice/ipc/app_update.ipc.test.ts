@@ -114,7 +114,7 @@ function startClient(changes = {}) {
     showItemInFolder: (path) => void calls.push(`show ${path}`),
     restartDaemon: async () => calls.push('restart daemon') > 0,
     reloadWindows: call('reload windows'),
-    mayLeaveWindows: async () => mayLeave,
+    mayEnd: async () => mayLeave,
     quit: call('quit'),
   });
   let mayLeave = true;

@@ -65,7 +65,7 @@ function registerAll() {
     showItemInFolder() {},
     restartDaemon: async () => true,
     reloadWindows() {},
-    mayLeaveWindows: async () => true,
+    mayEnd: async () => true,
     quit() {},
   });
   registerMainIpc({
