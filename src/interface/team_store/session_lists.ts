@@ -1,6 +1,7 @@
 import type { TeamAgentSession, TeamMember } from '../../shared/api/team_records';
 import { listTeamAgentSessions } from '../data/team_operations';
 import { createLiveRead, type LiveRead } from '../stores/live_read';
+import { keepSameItems } from '../stores/share_unchanged';
 
 /** Whose a session is: a member's of a project group. */
 export interface SessionSeat {
@@ -26,7 +27,7 @@ export function createSessionLists(list: (teamId: string) => Promise<readonly Te
     createLiveRead({ zh: '会话列表', en: 'the conversations' }, async () => {
       const sessions = await list(teamId);
       for (const { sessionId, memberId } of sessions) seats.set(sessionId, { teamId, memberId });
-      return sessions;
+      return keepSameItems(lists.get(teamId)?.known.get().value ?? [], sessions);
     });
 
   function of(teamId: string): LiveRead<readonly TeamAgentSession[]> {

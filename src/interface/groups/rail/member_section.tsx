@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useEffect } from 'react';
-import type { TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
+import type { Team, TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { talkWords } from '../../session_chat/talk_words';
@@ -9,19 +9,18 @@ import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import { MemberAvatar } from '../member_avatar';
-import { knownMemberName, rosterMemberName } from '../member_names';
+import { type Experts, knownMemberName, rosterMemberName } from '../member_names';
 import { memberAsks, memberQuestions } from '../member_questions';
 import { leadFirst } from '../settings/roster';
 import { useWorkTexts } from '../work_texts';
-import type { ProjectRailProps } from './project_rail';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { findMainSession, sessionLabel, stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
-import { SessionRow, type SessionRowProps } from './resource_section';
+import { SessionRow, type SessionRowProps, SessionRows } from './session_rows';
 
 /** Names a member as the conversations do. */
-export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
+export function useMemberFaces({ experts }: { experts: Experts }) {
   const agents = useStore(groupLiveStore.agents);
   const profiles = useStore(groupLiveStore.profiles);
   return (member: TeamMember) => {
@@ -67,7 +66,9 @@ function EarlierTalks({ sessions, member, ...row }: EarlierTalksProps) {
   });
 }
 
-interface MemberSectionProps extends Pick<ProjectRailProps, 'team' | 'experts'> {
+interface MemberSectionProps {
+  team: Team;
+  experts: Experts;
   controller: RailController;
   /** The session on show. */
   shownSession?: { sessionId: string; agentId?: string; role?: string };
@@ -164,19 +165,18 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
             </RailRow>
             {isExpanded && (
               <div data-testid={`agent-sessions-${agentId}`} className="flex flex-col gap-micro">
-                {topics.map((session) => (
-                  <SessionRow
-                    key={session.sessionId}
-                    controller={controller}
-                    session={session}
-                    member={member}
-                    label={sessionLabel(session)}
-                    tip={
-                      session.fileScope?.length ? texts.writeLock(session.fileScope.join(', ')) : undefined
-                    }
-                    shownSessionId={shownSession?.sessionId}
-                  />
-                ))}
+                <SessionRows
+                  controller={controller}
+                  rows={topics.map((session) => ({
+                    session,
+                    member,
+                    label: sessionLabel(session),
+                    tip: session.fileScope?.length
+                      ? texts.writeLock(session.fileScope.join(', '))
+                      : undefined,
+                  }))}
+                  shownSessionId={shownSession?.sessionId}
+                />
                 <EarlierTalks
                   controller={controller}
                   member={member}

@@ -17,6 +17,7 @@ import { changerOf } from '../../stores/change_state';
 import type { LiveRead } from '../../stores/live_read';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { createRecordList } from '../../stores/record_list';
+import { keepSameItems } from '../../stores/share_unchanged';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { connectorInput, scheduleInput } from '../job_inputs';
 import { describeMainSession, isPlaceholder } from '../main_session';
@@ -126,7 +127,11 @@ export function createRailController(surroundings: RailSurroundings) {
   /** Grows with everything that the user opens: what comes back later leads nowhere then. */
   let navigations = 0;
 
-  const members = () => leadFirst(getTeam().members);
+  let latestMembers: readonly TeamMember[] = [];
+  const members = () => {
+    latestMembers = keepSameItems(latestMembers, leadFirst(getTeam().members));
+    return latestMembers;
+  };
   const activeSessionOf = (member: TeamMember) => activeSessionIdFor(ownerKeyOf(getTeam(), member));
   const placeholderOf = (member: TeamMember) => describeMainSession(teamId, member, activeSessionOf(member));
   const sessionsOf = (agentId = '') => state.get().sessions.get(agentId) ?? [];

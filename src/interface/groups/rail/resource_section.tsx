@@ -1,11 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Clock, Ellipsis, Plus } from 'lucide-react';
-import type {
-  TeamAgentSession,
-  TeamConnector,
-  TeamMember,
-  TeamSchedule,
-} from '../../../shared/api/team_records';
+import { memo, useMemo } from 'react';
+import type { TeamConnector, TeamSchedule } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -15,49 +11,63 @@ import {
 } from '../../design/dropdown_menu';
 import { mergeClasses } from '../../design/merge_classes';
 import { router } from '../../navigation/router';
-import { projectUnreadStore } from '../../stores/project_unread_store';
 import { useShownStore } from '../../stores/use_shown_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import { ConnectorIcon } from '../connectors/connector_icon';
-import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { type LinkedSession, type RailResource, resourceKeyOf, sessionLabel } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
+import { SessionRows, WaitingMark } from './session_rows';
 
-export interface SessionRowProps {
+interface LinkedSessionsProps {
   controller: RailController;
-  session: TeamAgentSession;
-  member: TeamMember;
-  label: string;
-  tip?: string;
+  kind: RailResource['kind'];
+  sessions: readonly LinkedSession[];
   shownSessionId?: string;
 }
 
-/** Somebody waits for the user in one of the sessions. */
-export function WaitingMark({ sessionIds }: { sessionIds: readonly string[] }) {
-  const waiting = useStore(projectUnreadStore.waitingSessions);
-  const { asks } = useWorkTexts();
-  if (!sessionIds.some((id) => waiting.has(id))) return null;
-  return <span className="shrink-0 text-2xs text-warning-foreground-aa">{asks}</span>;
-}
-
-export function SessionRow({ controller, session, member, label, tip, shownSessionId }: SessionRowProps) {
-  return (
-    <RailRow
-      isNested
-      testid={`agent-session-${session.sessionId}`}
-      tip={tip}
-      isCurrent={session.sessionId === shownSessionId}
-      onClick={() => controller.showSession(session, member)}
-    >
-      <span className="min-w-none flex-1 truncate">{label}</span>
-      <WaitingMark sessionIds={[session.sessionId]} />
-    </RailRow>
+const isSameList = (before: readonly LinkedSession[], after: readonly LinkedSession[]): boolean =>
+  before.length === after.length &&
+  before.every(
+    ({ session, member }, index) => session === after[index]?.session && member === after[index]?.member,
   );
-}
+
+/** The sessions below a job or connector. Drawn anew only with news of its own: there may be thousands. */
+const LinkedSessions = memo(
+  function LinkedSessions({ controller, kind, sessions, shownSessionId }: LinkedSessionsProps) {
+    const texts = useRailTexts();
+    const { formatMoment } = useFormats();
+    const agents = useStore(groupLiveStore.agents);
+    const rows = useMemo(() => {
+      /** All of them have the name of the job or connector: runs differ in their time, talks with a channel in who led the group. */
+      const labelOf = ({ session, member }: LinkedSession) => {
+        if (sessions.length === 1) return texts.linkedSession;
+        const { createdAtUnixMs } = session;
+        const reader = agents[member.isLead ? PRINCIPAL : member.id]?.name;
+        const difference = kind === 'schedule' ? createdAtUnixMs && formatMoment(createdAtUnixMs) : reader;
+        return difference || sessionLabel(session);
+      };
+      const startOf = ({ session }: LinkedSession) => session.createdAtUnixMs ?? 0;
+      /** Runs go by their time, whoever led the group then. */
+      const listed =
+        kind === 'schedule' ? sessions.toSorted((left, right) => startOf(right) - startOf(left)) : sessions;
+      return listed.map((linked) => ({
+        ...linked,
+        label: labelOf(linked),
+        tip: linked.session.title || sessionLabel(linked.session),
+      }));
+    }, [kind, sessions, agents, texts, formatMoment]);
+    return <SessionRows controller={controller} rows={rows} shownSessionId={shownSessionId} />;
+  },
+  ({ sessions: before, ...props }, { sessions: after, ...next }) =>
+    isSameList(before, after) &&
+    props.kind === next.kind &&
+    props.controller === next.controller &&
+    props.shownSessionId === next.shownSessionId,
+);
 
 interface ResourceRowProps {
   controller: RailController;
@@ -74,20 +84,6 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
   const resource = { kind, id };
   const key = resourceKeyOf(resource);
   const isExpanded = expandedResources.has(key);
-  const { formatMoment } = useFormats();
-  const agents = useStore(groupLiveStore.agents);
-  /** All of them have the name of the job or connector: runs differ in their time, talks with a channel in who led the group. */
-  const labelOf = ({ session, member }: LinkedSession) => {
-    if (sessions.length === 1) return texts.linkedSession;
-    const { createdAtUnixMs } = session;
-    const reader = agents[member.isLead ? PRINCIPAL : member.id]?.name;
-    const difference = kind === 'schedule' ? createdAtUnixMs && formatMoment(createdAtUnixMs) : reader;
-    return difference || sessionLabel(session);
-  };
-  const startOf = ({ session }: LinkedSession) => session.createdAtUnixMs ?? 0;
-  /** Runs go by their time, whoever led the group then. */
-  const listed =
-    kind === 'schedule' ? sessions.toSorted((left, right) => startOf(right) - startOf(left)) : sessions;
   const iconClass = mergeClasses('size-icon-xs shrink-0', enabled === false && 'opacity-half');
   return (
     <>
@@ -147,16 +143,12 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
       </RailRow>
       {isExpanded && sessions.length > 0 && (
         <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">
-          {listed.map((linked) => (
-            <SessionRow
-              key={linked.session.sessionId}
-              {...linked}
-              controller={controller}
-              label={labelOf(linked)}
-              tip={linked.session.title || sessionLabel(linked.session)}
-              shownSessionId={shownSessionId}
-            />
-          ))}
+          <LinkedSessions
+            controller={controller}
+            kind={kind}
+            sessions={sessions}
+            shownSessionId={shownSessionId}
+          />
         </div>
       )}
     </>

@@ -1,4 +1,5 @@
 import { createContext, createElement, memo, type ReactNode, useContext, useState } from 'react';
+import { useDrawnParts } from '../../design/drawn_parts';
 import { useInLocale } from '../../texts/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
@@ -10,7 +11,6 @@ import { reachableScroller } from '../elements/reachable_scroller';
 import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
-import { useDrawnParts } from './drawn_parts';
 import { StreamTypewriterText } from './fresh_text';
 import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
 
