@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
@@ -411,6 +412,47 @@ test.each<[string, Record<string, readonly [status: number, body: string]>, obje
   });
   const latencyMs = expect.any(Number);
   expect(await client.call('TestProvider', { providerName: 'Odd' })).toEqual({ ...outcome, latencyMs });
+});
+
+test('a service is found by the address of its questions, and with a key that was copied from a page', async () => {
+  const { baseUrl } = await addService('Typed', {});
+  const copied = {
+    baseUrl: `${baseUrl}/chat/completions`,
+    key: `\u200b${SERVICE_KEY.slice(0, 5)}\u00ad${SERVICE_KEY.slice(5)}\ufeff`,
+  };
+  expect(await client.call('TestProvider', copied)).toMatchObject({ success: true, baseUrl });
+  await addProvider('Copied', copied);
+  expect(answerOf(await chat(await openSession(), 'Copied', 'Hello'))).toContain('You said: Hello');
+});
+
+/** Made by nobody whom anybody knows, for this test alone. */
+const ownCertificate = {
+  key: `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgCDcarZjL6gFIdKFa
+G68VRWiWbwwfpVRJH8WbsdELgvShRANCAAT9L4YdI6sjJhBSlGqfUlxZXJR6fsBF
+HznKtS/9JQvKhtF5OucrRZdoVY9wRsF7NQgLFE7eSCxgw+4T9U2Pwn5+
+-----END PRIVATE KEY-----`,
+  cert: `-----BEGIN CERTIFICATE-----
+MIIBnDCCAUGgAwIBAgIUJr944podTJTnCC6n0T0rmWhKnkEwCgYIKoZIzj0EAwIw
+FDESMBAGA1UEAwwJbG9jYWxob3N0MCAXDTI2MTIzMTE3NDYzOFoYDzIxMjYxMjA3
+MTc0NjM4WjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjO
+PQMBBwNCAAT9L4YdI6sjJhBSlGqfUlxZXJR6fsBFHznKtS/9JQvKhtF5OucrRZdo
+VY9wRsF7NQgLFE7eSCxgw+4T9U2Pwn5+o28wbTAdBgNVHQ4EFgQUpdScAFrKHaTD
+4Wn7TNqx4ajt4PAwHwYDVR0jBBgwFoAUpdScAFrKHaTD4Wn7TNqx4ajt4PAwDwYD
+VR0TAQH/BAUwAwEB/zAaBgNVHREEEzARhwR/AAABgglsb2NhbGhvc3QwCgYIKoZI
+zj0EAwIDSQAwRgIhAN2CAo+2AaI/XAHlvmpW39mUZvGbzfomy2877b38507EAiEA
+hfDyklqM2veMfo8ldoEkQ5efTm+ZcCffv99sax7VCJk=
+-----END CERTIFICATE-----`,
+};
+
+test('a certificate that nobody knows is named, and what helps', async () => {
+  const server = createSecureServer(ownCertificate, (_request, response) => response.end('{"data":[]}'));
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  endings.push(() => server.close());
+  await addProvider('Firm', { baseUrl: `https://127.0.0.1:${recordOf(server.address()).port}/v1` });
+  expect(await client.call('TestProvider', { providerName: 'Firm' })).toMatchObject({ cause: 'certificate' });
+  const error = expect.stringMatching(/the certificate of Firm.*NODE_EXTRA_CA_CERTS/);
+  expect((await chat(await openSession(), 'Firm', 'Hello')).at(-2)).toMatchObject({ error });
 });
 
 const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');

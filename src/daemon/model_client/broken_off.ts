@@ -5,6 +5,7 @@ export class BrokenOff extends Error {
   constructor(
     private readonly reason:
       | { kind: 'endless' }
+      | { kind: 'certificate' }
       | { kind: 'moved'; origin: string }
       | { kind: 'failed'; status: null; detail: string },
     message: string,

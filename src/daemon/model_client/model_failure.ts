@@ -40,6 +40,10 @@ const words: Readonly<Record<FailureCause, Wording>> = {
     zh: '{provider} 的回答没有尽头，已被中止。',
     en: 'The answer of {provider} had no end, so it was cut off.',
   },
+  certificate: {
+    zh: '这台电脑不信任 {provider} 的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
+    en: 'This computer doesn’t trust the certificate of {provider}, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, and start the application again.',
+  },
   moved: {
     zh: '{provider} 要把请求转到另一个地址 {origin}。密钥和对话没有发往那里；如果这个地址是对的，请在供应商设置里填写它。',
     en: '{provider} passes requests on to another address, {origin}. Neither the key nor the conversation went there. If that address is right, enter it in the settings of the provider.',

@@ -69,6 +69,8 @@ export type ServiceFailure = {
   /** What came was no answer that anybody could read. */
   | { kind: 'unclear' }
   | { kind: 'endless' }
+  /** Nobody here knows who has made its certificate, so it got nothing of the request either. */
+  | { kind: 'certificate' }
   /** The service sent the request on to somebody else, who got nothing of it. */
   | { kind: 'moved'; origin: string }
 );

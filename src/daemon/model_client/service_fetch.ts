@@ -1,4 +1,5 @@
 import { Agent, type Dispatcher, fetch, ProxyAgent, type Response, Socks5ProxyAgent } from 'undici';
+import { recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 
 /** Small computers need minutes to read a long conversation before they say a word. */
@@ -30,6 +31,20 @@ function limitBody({ body }: Response): ReadableStream<Uint8Array> | null {
   return body.pipeThrough(check);
 }
 
+const UNKNOWN_MAKER = /^(SELF_SIGNED|DEPTH_ZERO_SELF_SIGNED|UNABLE_TO_(GET_ISSUER|VERIFY_LEAF))/;
+
+/** A service that nobody can trust is there all the same, which its user has to know. */
+function explainCertificate(error: unknown): never {
+  const { code, message } = recordOf(error instanceof Error ? error.cause : null);
+  if (typeof code === 'string' && UNKNOWN_MAKER.test(code)) {
+    throw new BrokenOff({ kind: 'certificate' }, 'The certificate is not trusted.');
+  }
+  if (typeof code === 'string' && /^(CERT_|ERR_TLS_CERT)/.test(code)) {
+    throw new BrokenOff({ kind: 'failed', status: null, detail: String(message) }, String(message));
+  }
+  throw error;
+}
+
 export interface ServiceFetch {
   fetch: typeof globalThis.fetch;
   close(): Promise<void>;
@@ -58,7 +73,7 @@ export function openServiceFetch(proxy: string | null): ServiceFetch {
         signal: init.signal ? AbortSignal.any([init.signal, ending.signal]) : ending.signal,
         redirect: 'manual',
         dispatcher,
-      });
+      }).catch(explainCertificate);
       const { status, headers } = response;
       const location = headers.get('location');
       if (status < 300 || status > 399 || location === null || redirects === MOST_REDIRECTS) {

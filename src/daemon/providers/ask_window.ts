@@ -3,6 +3,7 @@ import { numberOrNull } from '../../shared/api/json_value';
 import { readContextTokens } from './listed_sizes';
 import { readModelList } from './model_list';
 import type { StoredProvider } from './provider_store';
+import { addressesOf } from './service_addresses';
 
 const TIME_LIMIT_MS = 2000;
 const LOADING_LIMIT_MS = 5 * 60_000;
@@ -22,7 +23,7 @@ export async function askWindow(
   modelId: string,
   { isWanted, signal }: { isWanted: boolean; signal?: AbortSignal },
 ): Promise<number | null | undefined> {
-  const address = baseUrl.trim().replace(/\/+$/, '');
+  const [address = '', other] = addressesOf(baseUrl);
   // Services in the network have addresses that nobody can listen to, and list the sizes of their models.
   if (!/^http:/i.test(address) || !URL.canParse(address)) return null;
   const headers = key ? { authorization: `Bearer ${key}` } : undefined;
@@ -51,8 +52,7 @@ export async function askWindow(
     const model = findModel((await readRunning())?.models, modelId);
     return model && readContextTokens(model);
   }
-  // Many leave the version out of the address.
-  const listed = (await ask(`${address}/models`)) ?? (await ask(`${address}/v1/models`));
+  const listed = (await ask(`${address}/models`)) ?? (other && (await ask(`${other}/models`)));
   const model = findModel(readModelList(listed ?? ''), modelId);
   if (!model) return undefined;
   const tokens = readContextTokens(model);

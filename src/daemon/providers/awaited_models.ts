@@ -9,8 +9,8 @@ const MOST_WAIT_MS = 1500;
 /** So long a service is left alone that was silent or wants another key. One that isn't there may run a moment later. */
 const REST_MS = 60_000;
 
-/** Why there is no model to talk with: for one of the reasons that a test gives, as it is switched off, or lists none. */
-export type Lack = ProviderTestFailure | 'off' | 'models';
+/** Why a provider has no model to talk with: it is switched off, its service has none, or hasn't told any. */
+export type Lack = ProviderTestFailure | 'failed' | 'off' | 'models';
 
 interface Attempt {
   /** The provider as it was. */
@@ -71,7 +71,7 @@ export class AwaitedModels {
       .then((result) => {
         const rests = result.cause === 'key' || result.latencyMs > MOST_WAIT_MS;
         attempt.restsUntil = rests ? performance.now() + REST_MS : 0;
-        attempt.lack = result.cause ?? 'models';
+        attempt.lack = result.success ? 'models' : (result.cause ?? 'failed');
         this.keep(provider, result);
       })
       .catch(console.error);

@@ -9,7 +9,7 @@ import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText, textList } from '../common/request_fields';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 import type { AwaitedModels } from './awaited_models';
-import { anyKeyOf, type ProviderStore, type StoredProvider } from './provider_store';
+import { anyKeyOf, type ProviderStore, readKey, type StoredProvider } from './provider_store';
 import { SCRIPTED_PROVIDER, scriptedModels } from './scripted_models';
 import { testProvider } from './test_provider';
 
@@ -116,7 +116,7 @@ export const providerMethods: MethodTable<Parts> = {
     return testProvider({
       providerName: name,
       baseUrl: optionalText(request, 'baseUrl') ?? stored?.baseUrl,
-      key: optionalText(request, 'key') ?? (stored && anyKeyOf(stored)),
+      key: readKey(request.key) || (stored && anyKeyOf(stored)),
       proxy: optionalText(request, 'proxy') ?? undefined,
       protocols: textList(request, 'protocols'),
     });

@@ -20,17 +20,28 @@ export interface StoredProvider extends ProviderSaveInput {
 const isProvider = (value: unknown): value is StoredProvider =>
   isRecord(value) && typeof value.name === 'string';
 
-const readList = (isEntry: (entry: unknown) => boolean) => (value: unknown) =>
-  Array.isArray(value) ? value.filter(isEntry) : undefined;
+const readList =
+  <Entry>(isEntry: (entry: unknown) => entry is Entry) =>
+  (value: unknown): Entry[] | undefined =>
+    Array.isArray(value) ? value.filter(isEntry) : undefined;
 const readTexts = readList(isText);
 const readRecords = readList(isRecord);
 
+/** A key that was copied from a page may have signs that nobody sees, and no request can carry them. */
+export const readKey = (key: unknown): string | undefined =>
+  textOrUndefined(key)
+    ?.replace(/[\p{Cf}\p{Cc}]/gu, '')
+    .trim();
+
+const readAccounts = (accounts: unknown) =>
+  readRecords(accounts)?.map((account) => ({ ...account, key: readKey(account.key) }));
+
 /** The members by which a provider is asked. */
 const readers: Readonly<Record<string, (value: unknown) => unknown>> = {
-  accounts: readRecords,
+  accounts: readAccounts,
   baseUrl: textOrUndefined,
   formerNames: readTexts,
-  key: textOrUndefined,
+  key: readKey,
   modelObjects: readRecords,
   models: readTexts,
   protocols: readTexts,

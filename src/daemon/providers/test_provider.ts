@@ -49,6 +49,7 @@ const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   key: 'key',
   down: 'down',
   model: 'foreign',
+  certificate: 'certificate',
 };
 
 type Outcome = Omit<ProviderTestResult, 'latencyMs'>;
@@ -73,15 +74,19 @@ async function findModels(input: ProviderTestInput): Promise<Outcome> {
   const { openServiceFetch } = await import('../model_client/service_fetch');
   const service = openServiceFetch(input.proxy ?? null);
   try {
-    const [address = baseUrl, other] = addressesOf(baseUrl);
-    const outcome = await askForModels(input, address, service.fetch);
-    if (outcome.cause !== 'foreign') return outcome;
-    const next = other && (await askForModels(input, other, service.fetch));
-    if (next && next.cause !== 'foreign') return { ...next, baseUrl: other };
-    if (await answersQuestions(input, address, service.fetch)) return { success: true };
-    return other && (await answersQuestions(input, other, service.fetch))
-      ? { success: true, baseUrl: other }
-      : outcome;
+    const addresses = addressesOf(baseUrl);
+    const isAsTyped = (address: string) => address === baseUrl.trim().replace(/\/+$/, '');
+    const at = (address: string) => (isAsTyped(address) ? {} : { baseUrl: address });
+    let outcome: Outcome | undefined;
+    for (const address of addresses) {
+      const next = await askForModels(input, address, service.fetch);
+      if (next.cause !== 'foreign') return { ...next, ...at(address) };
+      outcome ??= next;
+    }
+    for (const address of addresses) {
+      if (await answersQuestions(input, address, service.fetch)) return { success: true, ...at(address) };
+    }
+    return outcome ?? { success: false };
   } finally {
     await service.close();
   }

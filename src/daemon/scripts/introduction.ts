@@ -38,6 +38,14 @@ const lacks: Readonly<Record<Lack, Wording>> = {
     zh: '{name} 的地址上没有模型服务，请检查它：{address}',
     en: '{name} has an address where there is no model service. Check it: {address}',
   },
+  certificate: {
+    zh: '这台电脑不信任 {name} 的证书。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
+    en: 'This computer doesn’t trust the certificate of {name}. Set the environment variable NODE_EXTRA_CA_CERTS to the path of your firm’s certificate, and start the application again.',
+  },
+  failed: {
+    zh: '{name} 没有给出模型列表。请在它的设置里测试连通性。',
+    en: '{name} didn’t tell its models. Test the connection in its settings.',
+  },
   off: { zh: '{name} 已停用。请启用它。', en: '{name} is switched off. Switch it on.' },
   models: {
     zh: '{name} 没有可以对话的模型。请在服务里安装一个，或在它的设置里点击“探测模型”。',

@@ -138,8 +138,11 @@ export interface ProviderTestInput {
 /** The action of the event by which the daemon says that it has found a provider's first models by itself. */
 export const MODELS_FOUND = 'provider.models.found';
 
-/** Why a service didn't pass: it refused the key, nobody answered, or what answered is no such service. */
-export type ProviderTestFailure = 'key' | 'down' | 'foreign';
+/**
+ * Why a service didn't pass: it refused the key, nobody answered, what answered is no such service, or nobody here knows
+ * who has made its certificate.
+ */
+export type ProviderTestFailure = 'key' | 'down' | 'foreign' | 'certificate';
 
 export interface ProviderTestResult {
   success: boolean;
