@@ -1,6 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ProviderTestFailure, ProviderTestResult } from '../../shared/api/provider_records';
-import { ANSWERING_PROTOCOLS } from '../model_client/answering_protocol';
+import { listOf, textOf } from '../../shared/api/json_record';
+import { isText } from '../../shared/api/json_value';
+import type {
+  ProviderModelObject,
+  ProviderTestFailure,
+  ProviderTestResult,
+} from '../../shared/api/provider_records';
+import { inferModelWireProtocol, listsChatModels } from '../../shared/wire_protocol';
 import { anyKeyOf, awaitsModels, type ProviderStore, type StoredProvider } from './provider_store';
 import { testProvider } from './test_provider';
 
@@ -28,7 +34,15 @@ const canBeAsked = (provider: StoredProvider): boolean =>
   provider.enabled !== false &&
   provider.authType !== 'oauth' &&
   Boolean(provider.baseUrl?.trim()) &&
-  ANSWERING_PROTOCOLS.some((protocol) => provider.protocols?.includes(protocol) ?? true);
+  (!provider.protocols || listsChatModels(provider.protocols));
+
+/** A listed model as clients store it, too. */
+function describeModel(model: ProviderModelObject, protocols: readonly string[]): ProviderModelObject {
+  const ownedBy = textOf(model, 'ownedBy', 'owned_by');
+  const nativeEndpoints = listOf(model.nativeEndpoints ?? model.native_endpoints).filter(isText);
+  const protocol = inferModelWireProtocol({ ...model, ownedBy, nativeEndpoints }, protocols);
+  return { ...model, protocol, source: 'discovered' };
+}
 
 /** Finds the models of providers that never had any, mostly as their services didn't run yet when they were added. */
 export class AwaitedModels {
@@ -84,10 +98,7 @@ export class AwaitedModels {
     const current = this.providers.find(name);
     // The user may have changed it meanwhile.
     if (modelObjects.length === 0 || !current || describe(current) !== describe(provider)) return;
-    const protocol = ANSWERING_PROTOCOLS.find((spoken) => protocols.includes(spoken)) ?? 'openai-compatible';
-    const found = new Map(
-      modelObjects.map((model) => [model.id, { ...model, protocol, source: 'discovered' }]),
-    );
+    const found = new Map(modelObjects.map((model) => [model.id, describeModel(model, protocols)]));
     this.providers.save({
       name,
       models: [...found.keys()],

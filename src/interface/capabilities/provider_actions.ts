@@ -1,4 +1,5 @@
 import type { ProviderRecord, ProviderSaveInput } from '../../shared/api/provider_records';
+import { listsChatModels } from '../../shared/wire_protocol';
 import {
   deleteCustomProvider,
   getProviderDetails,
@@ -7,7 +8,6 @@ import {
 } from '../data/provider_operations';
 import { requireSuccess } from '../data/require_success';
 import { notify, toastError } from '../design/notify';
-import { listsChatModels } from '../models/wire_protocol';
 import { requireProvider } from '../providers/model_catalog';
 import { createModelDiscovery } from '../providers/model_discovery';
 import { findProviderByName } from '../providers/workflow_mapping';
@@ -44,6 +44,10 @@ export async function toggleProviderRecord(provider: ProviderRecord, enabled: bo
 /** Ends the waiting for a service that has not told its first models. */
 const waits = new Map<string, () => void>();
 
+/** Later than the word that the provider is saved, which would cover it. */
+const tellFound = (count: number) =>
+  setTimeout(() => notify.success(getCapabilityTexts().modelsFound(count)));
+
 /**
  * Asks a new provider's service for its models, so that the user can talk with one at once; says so, or why there is
  * none to be had.
@@ -52,8 +56,11 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
   waits.get(name)?.();
   waits.delete(name);
   const provider = findProviderByName(listProviders(), name);
-  if (!provider || provider.authType === 'oauth' || provider.modelObjects.length > 0) return;
-  if (!listsChatModels(provider.protocols)) return;
+  if (!provider || provider.authType === 'oauth') return;
+  const { modelObjects, protocols } = provider;
+  // The daemon asks by itself, too, and may have been first.
+  if (modelObjects.some(({ source }) => source === 'discovered')) tellFound(modelObjects.length);
+  if (modelObjects.length > 0 || !listsChatModels(protocols)) return;
   const discovery = createModelDiscovery({
     upsertCustomProvider,
     getProviderDetails,
@@ -75,12 +82,9 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
       onWindowFocus(() => void findFirstModels(name, { isQuiet: true })),
     );
   const found = findProviderByName(listProviders(), name)?.modelObjects.length;
-  // Later than the word that the provider is saved, which would cover it.
-  setTimeout(() => {
-    if (errorText && !isQuiet) notify.error(errorText);
-    else if (found) notify.success(getCapabilityTexts().modelsFound(found));
-    else if (noticeText && !isQuiet) notify.info(noticeText);
-  });
+  if (found) tellFound(found);
+  else if (errorText && !isQuiet) setTimeout(() => notify.error(errorText));
+  else if (noticeText && !isQuiet) setTimeout(() => notify.info(noticeText));
 }
 
 /** Answers whether the provider is gone. */

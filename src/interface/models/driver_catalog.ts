@@ -1,4 +1,4 @@
-import { isNonBlankText, lowered } from '../../shared/api/json_value';
+import { lowered, normalizedSet } from '../../shared/api/json_value';
 import type {
   ProviderDriverSpec,
   ProviderModelObject,
@@ -22,9 +22,6 @@ interface PresetModel {
 
 /** Models of the decision service, which no driver lists. */
 const FIXED_DECISION_MODELS = ['zarv-latest', 'zarv-preview', 'zarv-1.14.0', 'zarv-1.13.0'];
-
-export const normalizedSet = (texts: readonly (string | null | undefined)[]): ReadonlySet<string> =>
-  new Set(texts.filter(isNonBlankText).map(lowered));
 
 type ServedProvider = Partial<
   Pick<

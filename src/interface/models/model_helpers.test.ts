@@ -1,10 +1,11 @@
 import { afterEach, expect, it } from 'vitest';
+import type { ProtocolModel } from '../../shared/wire_protocol';
 import { listObstacles } from './candidate_pool';
 import { findProviderDriver, listPresetModelsForProtocols, setProviderDriverCatalog } from './driver_catalog';
 import { type CategorizedModel, inferModelCategory } from './model_category';
 import { buildProviderModelObjects } from './provider_model_objects';
 import { listVoicesForModel, resolveVoiceInputMode, validateVoiceId } from './tts_voices';
-import { inferModelWireProtocol, type ProtocolModel } from './wire_protocol';
+import { inferModelWireProtocol } from './wire_protocol';
 
 afterEach(() => setProviderDriverCatalog([]));
 

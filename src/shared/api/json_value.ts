@@ -16,6 +16,10 @@ export function lowered(value: unknown): string {
   return trimmed(value).toLowerCase();
 }
 
+/** Texts to look others up in, whatever their letters and blanks. */
+export const normalizedSet = (texts: readonly (string | null | undefined)[]): ReadonlySet<string> =>
+  new Set(texts.filter(isNonBlankText).map(lowered));
+
 /** The trimmed text; null when nothing is left of it. */
 export function optionalTrimmed(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null;

@@ -109,7 +109,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
     if (saved.models) announceProviderModels(saved.name);
     // A corrected key or address may be all that its models were waiting for.
-    else await findFirstModels(saved.name);
+    else if (!hadModels) await findFirstModels(saved.name);
   }
   async function saveModelMapping(write: PanelModelWrite) {
     const { saved, providers } = await saveProviderModelMapping(provider.name, write, {
