@@ -50,6 +50,7 @@ let events: unknown[];
 let connected: DaemonEndpoint[];
 let prepareData: () => Promise<void>;
 let canEnd: boolean;
+let whileConnecting: () => Promise<void>;
 
 beforeEach(() => {
   setHostLocale('en-US');
@@ -60,6 +61,7 @@ beforeEach(() => {
   connected = [];
   prepareData = async () => {};
   canEnd = true;
+  whileConnecting = async () => {};
   host = new HostState();
   const binding = createTestBinding({
     locale: 'en-US',
@@ -67,7 +69,10 @@ beforeEach(() => {
       markDaemonProcessExited: (reason) => events.push(reason()),
       resetChannelsForRestart: async () => void events.push('reset'),
       notifyStatusChanged: () => events.push('notified'),
-      connectWithEndpoint: async (endpoint) => void connected.push(endpoint),
+      connectWithEndpoint: async (endpoint) => {
+        connected.push(endpoint);
+        await whileConnecting();
+      },
     },
   });
   host.windowBindings.set(1, binding);
@@ -151,6 +156,18 @@ test('a daemon that was replaced on the disk during a restart still gives way to
   await vi.waitFor(() => expect(starts()).toHaveLength(1), PATIENCE);
   expect(await daemon.restartWithNewExecutable()).toBe(true);
   expect([await restart, starts().length]).toEqual([true, 2]);
+});
+
+test('a daemon that ends while a restart still connects the windows is replaced', async () => {
+  behaviour = 'end';
+  whileConnecting = async () => {
+    whileConnecting = async () => {};
+    behaviour = 'serve';
+    await vi.waitFor(() => expect(starts()).toHaveLength(2), PATIENCE);
+  };
+  await daemon.restartOwnedDaemonAndReconnect();
+  await vi.waitFor(() => expect(connected).toHaveLength(2), PATIENCE);
+  expect(connected[1]).toBe(daemon.endpoint);
 });
 
 test('a new daemon listens where the last one did, unless another program does so by now', async () => {

@@ -215,7 +215,9 @@ export class OwnedDaemon {
     for (const binding of host.windowBindings.values())
       failStreams(binding, 'Daemon process exited unexpectedly');
     this.tellWindows(reason);
-    if (delay !== undefined && !host.isAppQuitting && !this.restart) void this.recover(delay);
+    // A restart that still starts one has its own answer to this.
+    const isRestarting = this.restart !== undefined && this.startup !== undefined;
+    if (delay !== undefined && !host.isAppQuitting && !isRestarting) void this.recover(delay);
   }
 
   /** Each window shows why it has no daemon. */
@@ -234,15 +236,14 @@ export class OwnedDaemon {
     const { host } = this.options;
     this.waiting = new AbortController();
     const { signal } = this.waiting;
-    const start = this.shareStartup(
+    const start: Promise<DaemonEndpoint> = this.shareStartup(
       wait(delay, undefined, { signal })
         .catch(() => {}) // The user doesn't want to wait.
-        .then(() => (this.restart ? this.getOrStartOwnedDaemon() : this.startDaemon())),
+        // A restart may have taken its place.
+        .then(() => (this.startup === start ? this.startDaemon() : this.getOrStartOwnedDaemon())),
     );
     try {
-      const endpoint = await start;
-      for (const connection of this.listConnections())
-        if (!connection.isClosing) await connection.connectWithEndpoint(endpoint);
+      await this.connectWindows(await start);
     } catch (error) {
       if (host.isAppQuitting) return;
       const record = buildDaemonStartupFailureLog(messageOf(error), { phase: 'auto-restart', error });
@@ -253,19 +254,26 @@ export class OwnedDaemon {
 
   private async replaceAndReconnect(): Promise<boolean> {
     try {
-      const endpoint = await this.shareStartup(this.replaceDaemon());
-      let isEveryWindowConnected = true;
-      for (const connection of this.listConnections()) {
-        await connection.connectWithEndpoint(endpoint);
-        isEveryWindowConnected &&= connection.isFullyConnected;
-      }
-      return isEveryWindowConnected;
+      return await this.connectWindows(await this.shareStartup(this.replaceDaemon()));
     } catch (error) {
       // The message may quote the daemon's output, which the record masks.
       console.error('[DAEMON_RESTART_FAILED]', buildDaemonStartupFailureLog(messageOf(error), { error }));
       if (!this.options.host.isAppQuitting) this.tellWindows(messageOf(error));
       return false;
     }
+  }
+
+  /** Answers whether each of them reached the daemon. */
+  private async connectWindows(endpoint: DaemonEndpoint): Promise<boolean> {
+    let isEveryWindowConnected = true;
+    for (const connection of this.listConnections()) {
+      // It has ended by now, and the next one connects them.
+      if (endpoint !== this.currentEndpoint) return false;
+      if (connection.isClosing) continue;
+      await connection.connectWithEndpoint(endpoint);
+      isEveryWindowConnected &&= connection.isFullyConnected;
+    }
+    return isEveryWindowConnected;
   }
 
   private async replaceDaemon(): Promise<DaemonEndpoint> {
