@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it } from 'vitest';
@@ -105,6 +105,28 @@ describe('the life of the application', () => {
       await application?.stop();
       application = undefined;
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    }
+  });
+
+  it.skipIf(process.platform === 'win32')('ends although its browser hangs at the start', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tessarin-life-'));
+    const browserPath = join(folder, 'browser');
+    writeFileSync(browserPath, '#!/bin/sh\nexec sleep 600\n', { mode: 0o755 });
+    const host = spawn(process.execPath, ['dist/host/main.js', `--user-data-dir=${folder}/profile`], {
+      env: { ...process.env, TESSARIN_BROWSER_PATH: browserPath, TESSARIN_DATA_DIR: join(folder, 'data') },
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    let output = '';
+    host.stdout.on('data', (text) => {
+      output += text;
+    });
+    try {
+      await eventually('a start', () => output.includes('Daemon launched'));
+      host.kill('SIGTERM');
+      expect(await once(host, 'exit')).toEqual([0, null]);
+    } finally {
+      host.kill('SIGKILL');
+      rmSync(folder, { recursive: true });
     }
   });
 

@@ -13,6 +13,7 @@ import type {
   StringSealer,
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
+import { within } from '../time_limit';
 import type { WindowPort } from '../window_port';
 import { lockInstance, replaceInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
@@ -21,6 +22,9 @@ import { notifyWithSystem } from './system/notification';
 import { openInBrowser } from './system/system_shell';
 import type { DriverViews } from './view/driver_views';
 import type { DriverWindows } from './window/driver_windows';
+
+/** Longer than a browser gets to close. One that hangs at its start can't even be asked to. */
+const EXIT_LIMIT_MS = 8_000;
 
 interface DriverAppOptions {
   version: string;
@@ -194,9 +198,10 @@ export class DriverApp implements AppPort {
     this.isExiting = true;
     const exitCode = code === 0 && this.hasFailed ? 1 : code;
     if (!this.isReady) process.exit(exitCode);
-    void Promise.allSettled([this.parts?.views.close(), this.options.closeBrowser()]).then(() =>
-      process.exit(exitCode),
-    );
+    const ends = Promise.allSettled([this.parts?.views.close(), this.options.closeBrowser()]);
+    void within(ends, EXIT_LIMIT_MS, 'A browser does not end.')
+      .catch(() => undefined)
+      .then(() => process.exit(exitCode));
   }
 
   /** Quits in order, but tells whoever started the application that it did not run. */

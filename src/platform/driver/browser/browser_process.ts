@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter } from '../../signal';
+import { within } from '../../time_limit';
 import {
   type BrowserSettings,
   browserArguments,
@@ -101,7 +102,7 @@ export class BrowserProcess {
 
   async close(): Promise<void> {
     this.isClosing = true;
-    await this.closePages().catch(() => undefined);
+    await within(this.closePages(), PAGES_CLOSING_LIMIT_MS, 'The pages do not close.').catch(() => undefined);
     await this.browser.close();
   }
 
@@ -118,7 +119,7 @@ export class BrowserProcess {
       });
     });
     for (const targetId of openIds) this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
-    await Promise.race([allEnded, wait(PAGES_CLOSING_LIMIT_MS, undefined, { ref: false })]);
+    await allEnded;
   }
 
   private expectPage(): Promise<BrowserPage> {

@@ -71,6 +71,9 @@ export class LaunchedBrowser {
     let waited = 0;
     for (;;) {
       const child = startProcess(launch);
+      // Before it listens to its pipe, it may not even notice that the host is gone.
+      const endWithHost = () => child.kill('SIGKILL');
+      process.once('exit', endWithHost);
       let errors = '';
       child.stderr?.setEncoding('utf8').on('data', (text: string) => {
         errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
@@ -84,7 +87,7 @@ export class LaunchedBrowser {
         child.kill();
         return exit;
       });
-      const started = await Promise.race([connection, exit]);
+      const started = await Promise.race([connection, exit]).finally(() => process.off('exit', endWithHost));
       if (typeof started !== 'number') return started;
       // The browser of a host that was just killed needs a moment to end.
       const isInUse = started === HANDED_OVER || started === PROFILE_IN_USE;
