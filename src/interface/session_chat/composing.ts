@@ -41,6 +41,8 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
         // The user may write on meanwhile.
         const bring = (now: Draft) => now.map((part) => parts?.[before.indexOf(part)] ?? part);
         if (!parts || (parts !== before && !change(bring))) return;
+        // Another conversation's draft is none of this.
+        if (place !== draft.place.get()) return;
         await send(draft.submission(), draft.sent());
         uploads.forgetMissing(place);
       } finally {
