@@ -100,6 +100,20 @@ it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>
     false,
   ],
   [
+    'the user quit twice while it was applied',
+    () => {
+      for (let times = 0; times < 2; times += 1) {
+        const { watch, install, openWindow } = start();
+        install();
+        watch.end();
+        openWindow();
+        watch.onDaemonStarted();
+      }
+    },
+    'new',
+    false,
+  ],
+  [
     'the whole application was replaced',
     () => {
       start().install();

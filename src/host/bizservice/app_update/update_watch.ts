@@ -90,7 +90,8 @@ export class UpdateWatch {
 
   /** Loads the interface into a window and follows what comes of it. */
   followLoad(window: WindowPort, load: () => Promise<void>): Promise<void> {
-    const isOnTrial = this.options.trial.isOpen('renderer');
+    // Of a window that goes with the application nobody could judge.
+    const isOnTrial = !this.isOver && this.options.trial.isOpen('renderer');
     const loading = load();
     if (isOnTrial) void this.judge(window, loading);
     return loading;
@@ -103,7 +104,7 @@ export class UpdateWatch {
 
   onDaemonStarted(): void {
     const { trial } = this.options;
-    if (!trial.isOpen('daemon')) return;
+    if (this.isOver || !trial.isOpen('daemon')) return;
     trial.use('daemon');
     this.lateAt.daemon = performance.now() + LATE_MS;
   }
