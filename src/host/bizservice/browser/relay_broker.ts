@@ -26,9 +26,14 @@ function explainRefusal({ status, text }: DaemonAnswer): string {
 export class RelayBroker {
   constructor(private readonly exporter: RelayExtensionExporter) {}
 
-  /** Makes the broker listen on the port and take the token that are set now. Answers its new status. */
+  /**
+   * Makes the broker listen on the port and take the token that are set now. Answers its new status, and nothing as long
+   * as there is no token with which anybody could pair.
+   */
   async reload(endpoint: DaemonEndpoint): Promise<BrowserRelayStatus | undefined> {
-    const body = { port: this.exporter.getPort(), tokenSha256: this.exporter.getTokenSha256() };
+    const tokenSha256 = this.exporter.getTokenSha256();
+    if (!tokenSha256) return undefined;
+    const body = { port: this.exporter.getPort(), tokenSha256 };
     const answer = await this.ask(endpoint, 'reload', body);
     if (!answer.isSuccess) throw new Error(explainRefusal(answer));
     return normalizeRelayConnectionStatus(parseRecord(answer.text));

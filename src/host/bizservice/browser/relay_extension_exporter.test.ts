@@ -11,7 +11,7 @@ import {
 } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createKeychainCipher } from '../../call/storage/keychain_cipher';
 import { maskRelayPairToken, RelayExtensionExporter } from './relay_extension_exporter';
 import { fakeSealer } from './testing/test_browser';
@@ -29,10 +29,10 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-const create = () =>
+const create = (cipher = createKeychainCipher({ ...fakeSealer, isAvailable: () => isKeychainOpen })) =>
   new RelayExtensionExporter({
     dataDir: join(folder, 'data'),
-    cipher: createKeychainCipher({ ...fakeSealer, isAvailable: () => isKeychainOpen }),
+    cipher,
     resourcesPath: join(folder, 'resources'),
     isPackaged: true,
     environment: {},
@@ -56,10 +56,7 @@ describe('the pair token', () => {
     });
     expect(pairToken).toMatch(/^kyt_relay_[\w-]{32}$/);
     expect(readFileSync(file, 'utf8')).not.toContain(pairToken);
-    expect([create().getPairingInfo().pairToken, create().getTokenSha256()]).toEqual([
-      pairToken,
-      hash(pairToken),
-    ]);
+    expect(create().getPairingInfo().pairToken).toBe(pairToken);
     expect(exporter.rotateToken()).toMatchObject({ encrypted: true, tokenConfigured: true });
     expect(exporter.getPairingInfo().pairToken).not.toBe(pairToken);
   });
@@ -71,6 +68,16 @@ describe('the pair token', () => {
     expect([exporter.getPairingInfo().pairToken, exporter.getConfig().encrypted]).toEqual([pairToken, false]);
     expect(create().getPairingInfo().pairToken).not.toBe(pairToken);
     expect(readFileSync(file, 'utf8')).not.toContain(pairToken);
+  });
+
+  it('is known by its digest without the keychain', () => {
+    const cipher = { isAvailable: vi.fn(), encrypt: vi.fn(), decrypt: vi.fn() };
+    expect(create().getTokenSha256()).toBe(undefined);
+    const { pairToken } = create().getPairingInfo();
+    expect(create(cipher).getTokenSha256()).toBe(hash(pairToken));
+    write(file, JSON.stringify({ plainToken: ' old ', tokenSha256: 'x' }));
+    expect(create(cipher).getTokenSha256()).toBe(hash('old'));
+    expect(cipher.isAvailable).not.toHaveBeenCalled();
   });
 
   it('can be replaced when the sealed one can’t be read, and not before', () => {

@@ -94,9 +94,14 @@ export class RelayExtensionExporter {
     return this.toConfigDto(this.load());
   }
 
-  /** For the broker, which gets no more of the token than this. */
-  getTokenSha256(): string {
-    return this.load().record.tokenSha256;
+  /**
+   * For the broker, which gets no more of the token than this; nothing until there is one. It is asked for at each start,
+   * which can't wait for a keychain that the user has to open.
+   */
+  getTokenSha256(): string | undefined {
+    const { tokenSha256, plainToken } = readJsonRecord(this.configFile) ?? {};
+    if (isNonBlankText(plainToken)) return hashRelayPairToken(plainToken.trim());
+    return isNonBlankText(tokenSha256) ? tokenSha256 : undefined;
   }
 
   getPairingInfo(): BrowserRelayPairingInfo {

@@ -73,6 +73,16 @@ it('is offline without a daemon', async () => {
   Object.assign(connection, { daemonUrl, isFullyConnected: true });
 });
 
+it('makes a token only for whoever wants to pair, and tells the broker at once', async () => {
+  const broker = new RelayBroker(relayExporter);
+  await broker.reloadIfConnected(daemon.binding.connection);
+  expect(daemon.requests).toEqual([]);
+  await daemon.call(browserRelayBridge.getConfig);
+  await daemon.call(browserRelayBridge.getPairingInfo);
+  const tokenSha256 = relayExporter.getTokenSha256();
+  expect(daemon.requests).toEqual([[`POST ${ROUTE}/reload`, { port: 19820, tokenSha256 }]]);
+});
+
 it('tells the broker a new port and token, but never the token itself', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await daemon.call(browserRelayBridge.updatePort, { port: 2000 });

@@ -35,10 +35,6 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
   const { gate, host, relayExporter: exporter, relayBroker: broker } = options;
 
   gate.handle(browserRelayBridge.getStatus, ({ connection }) => broker.getStatus(connection));
-  gate.handle(browserRelayBridge.getConfig, () => exporter.getConfig());
-  gate.handle(browserRelayBridge.revealToken, () => exporter.getPairingInfo());
-  gate.handle(browserRelayBridge.getPairingInfo, () => exporter.getPairingInfo());
-
   async function tellBroker(
     { connection }: WindowBinding,
     config: BrowserRelayConfig,
@@ -46,26 +42,38 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
     await broker.reloadIfConnected(connection);
     return config;
   }
+  /** Whoever reads the settings first makes the token, which the broker has to know before anybody pairs with it. */
+  async function withToken<Value>({ connection }: WindowBinding, read: () => Value): Promise<Value> {
+    const earlier = exporter.getTokenSha256();
+    const value = read();
+    if (exporter.getTokenSha256() !== earlier) await broker.reloadIfConnected(connection);
+    return value;
+  }
+  gate.handle(browserRelayBridge.getConfig, (binding) => withToken(binding, () => exporter.getConfig()));
+  for (const entry of [browserRelayBridge.revealToken, browserRelayBridge.getPairingInfo])
+    gate.handle(entry, (binding) => withToken(binding, () => exporter.getPairingInfo()));
   gate.handle(browserRelayBridge.rotateToken, (binding) => tellBroker(binding, exporter.rotateToken()));
   gate.handle(browserRelayBridge.updatePort, async (binding, input) =>
     tellBroker(binding, exporter.updatePort(isRecord(input) ? input.port : input)),
   );
 
-  gate.handle(browserRelayBridge.exportExtension, async ({ window }, input) => {
+  gate.handle(browserRelayBridge.exportExtension, async (binding, input) => {
     const { chooseDirectory, overwrite } = recordOf(input);
     let targetDir = expandHome(trimmedText(input, 'targetDir'));
     if (!targetDir && chooseDirectory === true) {
-      const { canceled, filePaths } = await host.showOpenDialog(window, {
+      const { canceled, filePaths } = await host.showOpenDialog(binding.window, {
         title: 'Select Browser Relay Extension Directory',
         properties: ['openDirectory', 'createDirectory'],
       });
       if (canceled || !filePaths[0]) return describeCancelledExport();
       targetDir = filePaths[0];
     }
-    return exporter.exportExtension({
-      targetDir,
-      overwrite: typeof overwrite === 'boolean' ? overwrite : undefined,
-    });
+    return withToken(binding, () =>
+      exporter.exportExtension({
+        targetDir,
+        overwrite: typeof overwrite === 'boolean' ? overwrite : undefined,
+      }),
+    );
   });
   gate.handle(browserRelayBridge.revealExportDir, (_binding, input) => {
     const named = expandHome(typeof input === 'string' ? input : trimmedText(input, 'targetDir'));
