@@ -46,9 +46,6 @@ function limitOutput(model: CatalogModel, givenTokens: number): number | null {
   return Math.max(Math.min(mostOutputTokens, maxContextTokens - givenTokens), maxOutputTokens);
 }
 
-/** In tokens: every model has room for so much text, so where that was too long a picture is to blame. */
-const FEWEST_ROOM = 2048;
-
 /** Previews want to know with every change of a draft. */
 const WINDOW_PERIOD_MS = 10_000;
 
@@ -182,13 +179,11 @@ export class ServiceCalls {
       const isAboutPicture = isWithPictures && isAboutPictures(status, detail);
       if (isAboutPicture) pictureRefusal = hideKey(detail, account.key);
       if (causeOf(reply) === 'tooLong' && !reply.hasSpoken && !isAboutPicture) {
-        const refused = countReading(reading);
-        const told = contextLimitIn(detail);
-        const limit = Math.min(told ?? refused, refused);
+        const limit = contextLimitIn(detail) ?? Number.POSITIVE_INFINITY;
         // Few services tell how much room their models have.
-        if (!isWithPictures) this.providers.windows.noteRefused(model, limit);
-        const isTextShort = refused < (told === null ? FEWEST_ROOM : told / 2);
-        if (!(isWithPictures && isTextShort) && parts.shorten(limit)) continue;
+        if (!isWithPictures)
+          this.providers.windows.noteRefused(model, Math.min(limit, countReading(reading)));
+        if (!(isWithPictures && parts.isShortFor(limit)) && parts.shorten(limit)) continue;
         if (!isWithPictures) return reply;
       }
       const failure = search.goOn(reply, reading);

@@ -2,6 +2,10 @@ import { countReading, type Question, type Reading } from './question';
 
 /** Nothing is left of a conversation that is cut to less. */
 const FEWEST_TOKENS = 10;
+/** Every model has room for so much text. */
+const SHORT_TOKENS = 2048;
+/** A text that fills no more of a model's room wasn't too long for it by itself. */
+const SHORT_SHARE = 0.75;
 
 /** Gives a service that has no room for a question ever smaller parts of it. */
 export class ShorterReading {
@@ -12,7 +16,13 @@ export class ShorterReading {
     this.reading = question;
   }
 
-  /** Goes on to a smaller part after a refusal, which may have told the service's limit; answers whether there is one. */
+  /** Whether the text can't have been too much, so that it was the pictures. The limit is infinite where none was told. */
+  isShortFor(limit: number): boolean {
+    const short = limit === Number.POSITIVE_INFINITY ? SHORT_TOKENS : limit * SHORT_SHARE;
+    return countReading(this.reading) < short;
+  }
+
+  /** Goes on to a smaller part after a refusal; answers whether there is one. */
   shorten(limit: number): boolean {
     const refused = countReading(this.reading);
     this.most = Math.min(this.most, limit < refused ? limit * 1.5 : refused);

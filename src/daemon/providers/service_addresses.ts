@@ -1,5 +1,5 @@
 /** What documents show is mostly the whole address of a question. */
-const QUESTION_PATH = /\/(chat\/completions|completions|responses|messages|models)$/;
+const QUESTION_PATH = /\/(chat\/completions|completions|responses|messages)$/;
 
 /** Where a service may be meant: people leave out the version that most interfaces have in their paths. */
 export function addressesOf(address: string): readonly string[] {
