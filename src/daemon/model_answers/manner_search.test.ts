@@ -83,3 +83,19 @@ test.each<
   }
   expect(tries).toEqual(expected);
 });
+
+test.each([
+  [400, "content.type: ['text']", ['old', 'new']],
+  [500, 'Internal server error', []],
+  [500, 'Images are not supported', ['old', 'new']],
+])('knows which pictures a service refuses after %i: %s', (status, detail, refused) => {
+  const reading = { instructions: '', messages, functions: [] };
+  const search = new MannerSearch(
+    { model: scriptedModels[0], reasoningEffort: null, serviceTier: null },
+    { baseUrl: 'http://gateway/v1', own: 'openai-compatible', known: undefined },
+  );
+  while (picturesIn(search.manners).length > 0)
+    expect(search.goOn(refuse(status, detail), reading)).toBeNull();
+  const { refusedPictures } = search.learnFrom({ shortfall: null, opening: 'text' }, reading);
+  expect(refusedPictures.toSorted()).toEqual(refused.toSorted());
+});

@@ -7,7 +7,7 @@ import { isMakersAddress } from '../providers/core_drivers';
 import { addressesOf } from '../providers/service_addresses';
 import { firstManners, type Manners } from './manners';
 import { chooseReason, listOtherManners } from './other_manners';
-import { listPictures } from './pictures';
+import { isAboutPictures, listPictures } from './pictures';
 import type { Reading } from './question';
 
 interface Service {
@@ -20,6 +20,12 @@ interface Service {
 
 /** How often a model may call a function in vain before it has to answer without any. */
 const MOST_MISSES = 2;
+
+/** Whether a service may only have been down for a moment, with whatever was sent. */
+const isOwnFault = (refusal: ServiceFailure): boolean =>
+  refusal.kind === 'failed' &&
+  (refusal.status ?? 0) >= 500 &&
+  !isAboutPictures(refusal.status, refusal.detail);
 
 /** Looks for the manners in which a service takes a question: after each refusal it goes on to the likeliest others. */
 export class MannerSearch {
@@ -97,15 +103,19 @@ export class MannerSearch {
   }
 
   /** The manners that the next question begins with: it may have been a single file that was too large, or one of the calls. */
-  learnFrom({ shortfall, opening }: ModelAnswer, { messages }: Reading): Manners {
+  learnFrom(
+    { shortfall, opening }: Pick<ModelAnswer, 'shortfall' | 'opening'>,
+    { messages }: Reading,
+  ): Manners {
     const { manners, first } = this;
+    const omitted = manners.seesPictures
+      ? manners.refusedPictures
+      : [...new Set([...manners.refusedPictures, ...listPictures(messages).map(({ id }) => id)])];
     return {
       ...manners,
       // What it has refused isn't sent again, while a new picture gets its own try.
       seesPictures: true,
-      refusedPictures: manners.seesPictures
-        ? manners.refusedPictures
-        : [...new Set([...manners.refusedPictures, ...listPictures(messages).map(({ id }) => id)])],
+      refusedPictures: this.refusals.some(isOwnFault) ? first.refusedPictures : omitted,
       readsDocuments: true,
       calls: manners.calls || first.calls,
       takesFunctions: manners.takesFunctions || this.misses > 0,
