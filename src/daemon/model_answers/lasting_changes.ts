@@ -21,7 +21,14 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
     });
   }
   const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
-  if (lasts === 'profile' && said.some(hasForeignWords)) return true;
+  if (lasts === 'profile' && said.some(hasForeignWords)) {
+    if (!isUnattended) return true;
+    // The next runs of the job would wait with this one.
+    throw new Refusal('permission_denied', {
+      zh: '这段对话里有别人写的内容，而现在没有人可以确认：你的档案保持不变。如果需要修改，请告诉用户。',
+      en: 'There are words of others in this conversation, and nobody is here to agree: your profile stays as it is. Tell the user what you would change.',
+    });
+  }
   // What an agent looks back on there leaves strangers out.
   return hearsStrangers && !teamSessions.isReflection(session);
 }

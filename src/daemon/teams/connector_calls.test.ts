@@ -169,8 +169,8 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   });
   const prompts = [tell(read('own.md')), tell(toBen(read('note.md')), read('note.md'))] as const;
 
-  // As long as nobody writes from outside, jobs remember what the files say.
-  writeFileSync(join(folder, 'own.md'), tell(remember('Own')));
+  // As long as nobody writes from outside, jobs remember what the files say. None waits to be allowed another profile.
+  writeFileSync(join(folder, 'own.md'), tell(remember('Own'), change));
   await runJob(prompts[0]);
   const files = ['.config', 'link', 'own.md'];
   expect(await stateOf()).toEqual({ persona: 'Kind', memories: [['Own'], []], files });
