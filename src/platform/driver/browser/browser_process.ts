@@ -17,6 +17,7 @@ import { type BrowserPage, LaunchedBrowser } from './launched_browser';
 import { PageZoom } from './page_zoom';
 import { forbidPageHelp, forbidPredictions, setPageZoom } from './profile_settings';
 import { restoreSingletonCookie } from './singleton_cookie';
+import { renameSingletonLock } from './singleton_lock';
 
 const OPENING_LIMIT_MS = 30_000;
 const PAGES_CLOSING_LIMIT_MS = 1_000;
@@ -160,6 +161,7 @@ export class BrowserProcess {
       return;
     }
     restoreSingletonCookie(settings.profilePath);
+    renameSingletonLock(settings.profilePath);
     const parameters = [...sharedArguments(settings), windowArgument(settings)];
     await once(spawn(settings.browserPath, parameters, { stdio: 'ignore', signal }), 'exit');
   }

@@ -7,6 +7,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { Emitter } from '../../signal';
 import { browserEnvironment } from './browser_environment';
 import { PipeTransport } from './pipe_transport';
+import { renameSingletonLock } from './singleton_lock';
 
 /** A page of the browser. Before its first script it waits until its session lets it run. */
 export interface BrowserPage {
@@ -67,6 +68,7 @@ export class LaunchedBrowser {
 
   static async start(launch: BrowserLaunch): Promise<LaunchedBrowser> {
     mkdirSync(launch.profilePath, { recursive: true });
+    renameSingletonLock(launch.profilePath);
     let pause = PROFILE_RETRY_MS;
     let waited = 0;
     for (;;) {
