@@ -13,7 +13,10 @@ export interface AwaitingServices extends ModelServices {
   awaitedModels: AwaitedModels;
 }
 
-/** Scripts answer where nobody has chosen them for want of a model, and its service may run by now. */
+/**
+ * The choice anew where scripts would answer only for want of a model, whose service may run by now; null where they are
+ * wanted, or no service is left to be asked.
+ */
 export function chooseAwaited(services: AwaitingServices, chosen: ChosenModel): Promise<ChosenModel> | null {
   const { providers, awaitedModels } = services;
   const { model, target, reasoningEffort } = chosen;

@@ -12,7 +12,7 @@ import { testProvider } from './test_provider';
 
 /** An address may be silent for long. */
 const MOST_WAIT_MS = 1500;
-/** So long a service is left alone that was silent or wants another key. One that isn't there may run a moment later. */
+/** So long an address is left alone that is silent, wants another key or is no service's. Others may have models any moment. */
 const REST_MS = 60_000;
 
 /** Why a provider has no model to talk with: it is switched off, its service has none, or hasn't told any. */
@@ -60,8 +60,13 @@ export class AwaitedModels {
 
   /** Resolves when the services have told their models, or after a moment. */
   async find(): Promise<void> {
-    const awaited = this.providers.list().filter(canBeAsked);
-    await Promise.all(awaited.map((provider) => this.ask(provider)));
+    let known: readonly StoredProvider[] = [];
+    try {
+      known = this.providers.list();
+    } catch {
+      // Whoever needs the providers themselves says that their file is damaged.
+    }
+    await Promise.all(known.filter(canBeAsked).map((provider) => this.ask(provider)));
   }
 
   /** What a provider lacks that has no model to talk with. */
@@ -83,7 +88,7 @@ export class AwaitedModels {
     this.attempts.set(provider.name, attempt);
     const answered = testProvider({ ...provider, providerName: provider.name, key: anyKeyOf(provider) })
       .then((result) => {
-        const rests = result.cause === 'key' || result.latencyMs > MOST_WAIT_MS;
+        const rests = result.cause === 'key' || result.cause === 'foreign' || result.latencyMs > MOST_WAIT_MS;
         attempt.restsUntil = rests ? performance.now() + REST_MS : 0;
         attempt.lack = result.success ? 'models' : (result.cause ?? 'failed');
         this.keep(provider, result);
