@@ -36,7 +36,7 @@ it('the menu lists the spaces, and keeps its list when one of them or the daemon
       'en-US',
       {
         spaces: [
-          { id: ' a ', name: '未命名' },
+          { id: ' a ', name: '' },
           { id: 'b', name: 'Home' },
         ],
       },

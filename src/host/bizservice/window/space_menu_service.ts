@@ -1,11 +1,9 @@
 import { isRecord } from '../../../shared/api/json_record';
 import type { AppLocale } from '../../../shared/api/locale';
-import { isDefaultSpaceName } from '../../../shared/api/team_records';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import { askDaemon, daemonAddress } from '../../call/daemon_http/daemon_request';
 import type { MenuSpace, WindowAdapter } from '../../call/window/window_adapter';
 import { type HttpExchange, logEvent, logHttpExchange, newRequestId } from '../../common/logger';
-import { daemonTexts } from '../../common/texts/daemon_texts';
 
 const SPACE_LIST_PATH = '/api/v1/space/list';
 const LOGGED_FAILURE_LENGTH = 300;
@@ -22,8 +20,7 @@ function readSpaces(body: unknown): MenuSpace[] {
       typeof space.name !== 'string'
     )
       throw new Error('Space list response contains an invalid space');
-    const name = space.name.trim() || daemonTexts().unnamedSpace;
-    return { id: space.id, name: isDefaultSpaceName(name) ? daemonTexts().defaultSpace : name };
+    return { id: space.id, name: space.name.trim() };
   });
 }
 

@@ -25,6 +25,12 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
   const opened: string[] = [];
   adapter.buildApplicationMenu('zh-CN', { onOpenSpace: (id) => opened.push(id) });
   expect(menu.map(label)[1]).toEqual({ 文件: ['新建窗口 Ctrl+N'] });
+  adapter.buildApplicationMenu('zh-CN', {
+    spaces: ['Default space', ''].map((name) => ({ id: name, name })),
+  });
+  expect(menu.map(label)[1]).toEqual({ 文件: ['新建窗口 Ctrl+N', '-', '默认空间', '未命名'] });
+  adapter.buildApplicationMenu('en-US');
+  expect(menu.map(label)[1]).toEqual({ File: ['New Window Ctrl+N', '-', 'Default space', 'Untitled'] });
 
   adapter.buildApplicationMenu('en-US', { spaces: [{ id: 's1', name: 'Home' }] });
   expect(menu.map(label)).toEqual([

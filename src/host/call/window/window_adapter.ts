@@ -2,12 +2,14 @@ import type { AppPort, MenuItem } from '../../../platform/app_port';
 import { keysOfRole } from '../../../platform/menu_role_keys';
 import type { WindowPort, WindowsPort } from '../../../platform/window_port';
 import type { AppLocale } from '../../../shared/api/locale';
+import { isDefaultSpaceName } from '../../../shared/api/team_records';
 import type { ApplicationMenuEntry, MenuChoice } from '../../../shared/api/window_records';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 import { nativeTexts } from '../../common/texts/native_texts';
 
-/** A space as the menu lists it. */
 export interface MenuSpace {
   id: string;
+  /** As its user wrote it; empty, or that of the default space in any language, where nobody has named it. */
   name: string;
 }
 
@@ -27,6 +29,11 @@ export interface AuxiliaryWindowOptions {
   minimumWidth?: number;
   minimumHeight?: number;
   backgroundColor?: string;
+}
+
+function labelOfSpace(name: string, locale: AppLocale | undefined): string {
+  const { unnamedSpace, defaultSpace } = daemonTexts(locale);
+  return isDefaultSpaceName(name) ? defaultSpace : name || unnamedSpace;
 }
 
 /** The host's hands on windows and on the one application menu. */
@@ -82,7 +89,11 @@ export class WindowAdapter {
           },
           ...(spaces.length > 0 ? [separator] : []),
           ...spaces.map(
-            ({ id, name }): MenuItem => ({ kind: 'action', label: name, run: () => onOpenSpace(id) }),
+            ({ id, name }): MenuItem => ({
+              kind: 'action',
+              label: labelOfSpace(name, locale),
+              run: () => onOpenSpace(id),
+            }),
           ),
         ],
       },
