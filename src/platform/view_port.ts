@@ -144,8 +144,11 @@ export interface ViewPort {
   readonly navigated: Signal<[url: string, isSameDocument: boolean]>;
   readonly titleChanged: Signal<[title: string]>;
   readonly iconChanged: Signal<[url: string]>;
-  /** A page asked for a new window. It is always refused; a listener decides where the address goes. */
-  readonly newWindowRequested: Signal<[url: string]>;
+  /**
+   * A page asked for a new window, and a listener decides where the address goes. The window itself is refused unless
+   * the listener takes it over at once; one that has nothing to do with the page can't be.
+   */
+  readonly newWindowRequested: Signal<[url: string, takeOver?: () => ViewPort]>;
   /** The page itself wants to go elsewhere. */
   readonly navigationRequested: Signal<[CancellableEvent, url: string]>;
   readonly downloadStarted: Signal<[ViewDownload]>;

@@ -186,49 +186,27 @@ export class AgentBrowser {
     return this.navigateSession(sessionId, url, options, true);
   }
 
-  async aiClick(
-    sessionId: string,
-    { tabId, ...input }: InTab<BrowserClickInput>,
-  ): Promise<BrowserSessionState> {
-    const page = this.resolveAiTarget(sessionId, tabId);
-    await page.actor.performClick(input);
-    return this.buildRichSessionState(sessionId, page);
+  aiClick(sessionId: string, { tabId, ...input }: InTab<BrowserClickInput>): Promise<BrowserSessionState> {
+    return this.act(sessionId, tabId, ({ actor }) => actor.performClick(input));
   }
 
-  async aiType(
-    sessionId: string,
-    { tabId, ...input }: InTab<BrowserTypeInput>,
-  ): Promise<BrowserSessionState> {
-    const page = this.resolveAiTarget(sessionId, tabId);
-    await page.actor.performType(input);
-    return this.buildRichSessionState(sessionId, page);
+  aiType(sessionId: string, { tabId, ...input }: InTab<BrowserTypeInput>): Promise<BrowserSessionState> {
+    return this.act(sessionId, tabId, ({ actor }) => actor.performType(input));
   }
 
-  async aiPress(sessionId: string, key: BrowserKeySpec, tabId?: string): Promise<BrowserSessionState> {
-    const page = this.resolveAiTarget(sessionId, tabId);
-    await page.actor.performPress(key);
-    return this.buildRichSessionState(sessionId, page);
+  aiPress(sessionId: string, key: BrowserKeySpec, tabId?: string): Promise<BrowserSessionState> {
+    return this.act(sessionId, tabId, ({ actor }) => actor.performPress(key));
   }
 
-  async aiUpload(
-    sessionId: string,
-    { tabId, ...input }: InTab<BrowserUploadInput>,
-  ): Promise<BrowserSessionState> {
-    const page = this.resolveAiTarget(sessionId, tabId);
-    await page.files.performUpload(input);
-    return this.buildRichSessionState(sessionId, page);
+  aiUpload(sessionId: string, { tabId, ...input }: InTab<BrowserUploadInput>): Promise<BrowserSessionState> {
+    return this.act(sessionId, tabId, ({ files }) => files.performUpload(input));
   }
 
-  async aiScroll(
-    sessionId: string,
-    deltaX: number,
-    deltaY: number,
-    tabId?: string,
-  ): Promise<BrowserSessionState> {
-    const page = this.resolveAiTarget(sessionId, tabId);
-    await page.actor.performScroll(deltaX, deltaY);
-    await page.view.waitForIdle(2000);
-    return this.buildRichSessionState(sessionId, page);
+  aiScroll(sessionId: string, deltaX: number, deltaY: number, tabId?: string): Promise<BrowserSessionState> {
+    return this.act(sessionId, tabId, async ({ actor, view }) => {
+      await actor.performScroll(deltaX, deltaY);
+      await view.waitForIdle(2000);
+    });
   }
 
   aiStatus(sessionId: string, tabId?: string): Promise<BrowserSessionState> {
@@ -333,6 +311,29 @@ export class AgentBrowser {
         lastLoadError,
       })),
     };
+  }
+
+  /** Does something in a tab and answers what its page is like then. */
+  private async act(
+    sessionId: string,
+    tabId: string | undefined,
+    action: (page: OpenTab) => Promise<unknown>,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    try {
+      await action(page);
+      return await this.buildRichSessionState(sessionId, page);
+    } catch (error) {
+      // A window that has done its part closes itself, and what came of it shows in the page that has opened it.
+      const opener = this.browser.findTab(page.openerId ?? '');
+      if (!opener || this.browser.findTab(page.tab.id) || messageOf(error).startsWith('[')) throw error;
+      const { agentTabs } = this.browser;
+      if (!agentTabs.findCurrent(sessionId))
+        agentTabs.remember(sessionId, opener.tab.id, opener.tab.proxyKey);
+      this.page = opener;
+      await opener.view.waitForIdle(4000);
+      return this.buildRichSessionState(sessionId, opener);
+    }
   }
 
   private giveUp(obstacle: ViewObstacle): Error {

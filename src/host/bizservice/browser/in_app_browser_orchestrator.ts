@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import type { ViewsPort } from '../../../platform/view_port';
+import type { ViewPort, ViewsPort } from '../../../platform/view_port';
 import type { WindowPort } from '../../../platform/window_port';
 import { withoutLogin } from '../../../shared/addresses';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
@@ -53,12 +53,20 @@ interface OpenTabOptions {
   /** Rejects instead of answering with an error. */
   failClosed?: boolean;
   skipInitialLoad?: boolean;
+  /** The page that opens the tab. The tab takes over the window that the page has opened for it, if there is one. */
+  opener?: Opener;
+}
+
+interface Opener {
+  tabId: string;
+  takeOver?: () => ViewPort;
 }
 
 export interface OpenTab extends TabPage {
   tab: BrowserTab;
   proxy: ResolvedBrowserProxy;
   allowAuthInApp: boolean;
+  openerId: string | undefined;
   /** When its browser had ended by itself and the tab got this page in place of the one before. */
   restoredMs: number;
 }
@@ -132,7 +140,8 @@ export class InAppBrowserOrchestrator {
 
   /** Nothing when the address went to the system's program for it or was refused. */
   async openTab(options: OpenTabOptions): Promise<BrowserTabOpResult | null> {
-    const { activate = true, revealViewport = true, allowDuplicate = false, failClosed = false } = options;
+    const { activate = true, revealViewport = true, failClosed = false, opener } = options;
+    const allowDuplicate = options.allowDuplicate || opener?.takeOver !== undefined;
     const navigation = classifyUrlNavigation(options.url);
     if (navigation.action === 'deny') {
       console.warn('[in-app-browser]', refusalOf(options.url, navigation.reason));
@@ -152,8 +161,8 @@ export class InAppBrowserOrchestrator {
         if (activate) this.reveal(existing.id, revealViewport);
         return { tabId: existing.id, url: withoutLogin(existing.url), proxy: info };
       }
-      const tabId = await this.createTab(url, proxy, options.allowAuthInApp ?? false);
-      if (!options.skipInitialLoad) void this.loadFirst(tabId, url);
+      const tabId = await this.createTab(url, proxy, options.allowAuthInApp ?? false, opener);
+      if (!options.skipInitialLoad && !opener?.takeOver) void this.loadFirst(tabId, url);
       if (activate) this.reveal(tabId, revealViewport);
       else this.broadcastState();
       return { tabId, url: withoutLogin(url), proxy: info };
@@ -330,34 +339,40 @@ export class InAppBrowserOrchestrator {
     url: string,
     proxy: ResolvedBrowserProxy,
     allowAuthInApp: boolean,
+    opener: Opener | undefined,
   ): Promise<string> {
     const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
-    await this.openPage({ tab, proxy, allowAuthInApp, restoredMs: Number.NEGATIVE_INFINITY });
+    const settings = { tab, proxy, allowAuthInApp, openerId: opener?.tabId };
+    await this.openPage({ ...settings, restoredMs: Number.NEGATIVE_INFINITY }, opener?.takeOver);
     this.collection.add(tab);
     return tab.id;
   }
 
-  private async openPage(settings: Omit<OpenTab, keyof TabPage>): Promise<void> {
+  private async openPage(settings: Omit<OpenTab, keyof TabPage>, takeOver?: () => ViewPort): Promise<void> {
     const { views, extensions } = this.options;
-    const { tab, proxy, allowAuthInApp } = settings;
+    const { proxy } = settings;
     const session = views.fromPartition(proxy.info.partition);
-    await session.setProxy(proxy.rules);
-    await extensions
-      .syncSession(session.extensions)
-      .catch((error) => warn('Extensions not loaded into a session:', error));
+    // A window can only be taken over at once, and its opener has the same session.
+    if (!takeOver) {
+      await session.setProxy(proxy.rules);
+      await extensions
+        .syncSession(session.extensions)
+        .catch((error) => warn('Extensions not loaded into a session:', error));
+    }
     if (this.isDestroyed) throw new Error('The window is closed.');
-    const page = createTabPage(session, this.createHooks(tab, proxy, allowAuthInApp), this.elementNames);
+    const view = takeOver?.() ?? session.createView();
+    const page = createTabPage(session, this.createHooks(settings), this.elementNames, view);
     page.view.setBounds(this.effectiveViewport().toBounds());
     page.view.attachTo(this.options.window);
     this.followSize(true);
-    this.pages.set(tab.id, { ...page, ...settings });
+    this.pages.set(settings.tab.id, { ...page, ...settings });
   }
 
   /** The browser behind a tab has ended by itself, so that the tab needs another page. */
-  private async restore({ tab, restoredMs, proxy, allowAuthInApp }: OpenTab): Promise<void> {
+  private async restore({ tab, restoredMs, proxy, allowAuthInApp, openerId }: OpenTab): Promise<void> {
     const now = performance.now();
     try {
-      await this.openPage({ tab, proxy, allowAuthInApp, restoredMs: now });
+      await this.openPage({ tab, proxy, allowAuthInApp, openerId, restoredMs: now });
     } catch (error) {
       warn('Tab not restored:', error);
       this.closeTab(tab.id);
@@ -390,7 +405,7 @@ export class InAppBrowserOrchestrator {
     }
   }
 
-  private createHooks(tab: BrowserTab, proxy: ResolvedBrowserProxy, allowAuthInApp: boolean): TabViewHooks {
+  private createHooks({ tab, proxy, allowAuthInApp, openerId }: Omit<OpenTab, keyof TabPage>): TabViewHooks {
     const { id } = tab;
     const history = () => {
       const { canGoBack = false, canGoForward = false } = this.pages.get(id)?.view ?? {};
@@ -413,15 +428,17 @@ export class InAppBrowserOrchestrator {
         if (!proxy.rules) change(() => tab.applyFavicon(icon));
       },
       onNavigated: (url) => change(() => tab.applyNavigation(url, ...history())),
-      onWindowOpen: (url) => {
+      onWindowOpen: (url, takeOver) => {
         const navigation = classifyUrlNavigation(url);
         const isAuth = navigation.action === 'external-system';
         if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
           void this.openTab({
             url,
             revealViewport: this.collection.isVisible,
-            allowAuthInApp: isAuth,
+            // On the way to a sign-in page there may be one of the site's own.
+            allowAuthInApp: isAuth || this.agentTabs.isManaged(id),
             resolvedProxy: proxy,
+            opener: { tabId: id, takeOver },
           });
         else this.leave(id, url);
       },
@@ -433,8 +450,14 @@ export class InAppBrowserOrchestrator {
       },
       onClosed: (isLost) => {
         const page = this.pages.get(id);
-        if (page && isLost && !this.isDestroyed) void this.restore(page);
-        else this.closeTab(id);
+        if (page && isLost && !this.isDestroyed) {
+          void this.restore(page);
+          return;
+        }
+        const isActive = this.collection.activeTabId === id;
+        this.closeTab(id);
+        // A window that has done its part leads back to the page that has opened it.
+        if (isActive && openerId) this.activateTab(openerId);
       },
     };
   }

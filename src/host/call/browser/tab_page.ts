@@ -1,4 +1,4 @@
-import type { ViewSessionPort } from '../../../platform/view_port';
+import type { ViewPort, ViewSessionPort } from '../../../platform/view_port';
 import type { ElementNames } from './page/page_script';
 import { PageActor } from './page_actor';
 import { PageFiles } from './page_files';
@@ -13,8 +13,13 @@ export interface TabPage {
   files: PageFiles;
 }
 
-export function createTabPage(session: ViewSessionPort, hooks: TabViewHooks, names: ElementNames): TabPage {
-  const view = new TabViewAdapter(session.createView(), hooks);
+export function createTabPage(
+  session: ViewSessionPort,
+  hooks: TabViewHooks,
+  names: ElementNames,
+  page: ViewPort,
+): TabPage {
+  const view = new TabViewAdapter(page, hooks);
   const actor = new PageActor(view, names);
   const reader = new PageReader(view.view, session, names);
   return { view, actor, reader, files: new PageFiles(view, actor) };

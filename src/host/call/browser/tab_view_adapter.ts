@@ -17,7 +17,8 @@ export interface TabViewHooks {
   onTitleUpdated(title: string): void;
   onFaviconUpdated(url: string): void;
   onNavigated(url: string): void;
-  onWindowOpen(url: string): void;
+  /** The window that the page has opened stays only if it is taken over at once. */
+  onWindowOpen(url: string, takeOver?: () => ViewPort): void;
   /** The page itself wants to go elsewhere; `cancel` keeps it where it is. */
   onWillNavigate(url: string, cancel: () => void): void;
   /** The page has closed itself, or its browser has; it is lost when the browser has ended by itself. */
@@ -253,7 +254,7 @@ export class TabViewAdapter {
     });
     view.titleChanged.subscribe((title) => tellOnce('title', title, (value) => hooks.onTitleUpdated(value)));
     view.iconChanged.subscribe((url) => tellOnce('icon', url, (value) => hooks.onFaviconUpdated(value)));
-    view.newWindowRequested.subscribe((url) => hooks.onWindowOpen(url));
+    view.newWindowRequested.subscribe((url, takeOver) => hooks.onWindowOpen(url, takeOver));
     view.navigationRequested.subscribe((event, url) =>
       hooks.onWillNavigate(url, () => event.preventDefault()),
     );

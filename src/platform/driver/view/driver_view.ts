@@ -19,7 +19,7 @@ import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
 import { readMailRequest } from '../browser/profile_settings';
 import { PageFrames } from '../page/page_frames';
-import type { ViewBrowser } from './view_browser';
+import type { OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
 import { ViewConsent } from './view_consent';
@@ -41,6 +41,8 @@ interface DriverViewOptions {
   /** Asks the user for files; nothing when there is no user. */
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   download(url: string, view: DriverView): Promise<void>;
+  /** Shows a window that the page has opened. */
+  showOpened(opened: OpenedWindow): ViewPort;
 }
 
 /** After so long a pause a user is no longer busy with a page. */
@@ -69,7 +71,7 @@ function strokeOf(name: string, modifiers: number): PageInput[] {
 /** One page of the web, in a window of a browser that nobody sees. */
 export class DriverView implements ViewPort, PictureSource {
   readonly iconChanged = new Emitter<[url: string]>();
-  readonly newWindowRequested = new Emitter<[url: string]>();
+  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
   readonly destroyed = new Emitter<[isLost: boolean]>();
   isDestroyed = false;
@@ -102,7 +104,10 @@ export class DriverView implements ViewPort, PictureSource {
   readonly titleChanged = this.navigation.titleChanged;
   readonly navigationRequested = this.navigation.navigationRequested;
 
-  constructor(private readonly options: DriverViewOptions) {
+  constructor(
+    private readonly options: DriverViewOptions,
+    opened?: OpenedWindow,
+  ) {
     this.world.reported.subscribe((report) => this.hear(report));
     this.navigated.subscribe((_url, isSameDocument) => {
       if (isSameDocument) return;
@@ -110,7 +115,7 @@ export class DriverView implements ViewPort, PictureSource {
       this.isWrittenIn = false;
       this.isUsedByUser = false;
     });
-    this.page = this.open();
+    this.page = this.open(opened);
     this.window = new ViewWindow(this.page);
     this.input = new ViewInput({ wake: () => this.window.wake(), getClipboard: options.getClipboard });
     // A view without a page stays, and whoever wants to use it hears why.
@@ -388,27 +393,35 @@ export class DriverView implements ViewPort, PictureSource {
     await browser.closePage(page);
   }
 
-  private async open(): Promise<OpenedPage> {
+  private async open(opened: OpenedWindow | undefined): Promise<OpenedPage> {
     const browser = await this.options.getBrowser();
-    const page = await browser.openPage();
+    const page = opened ?? (await browser.openPage());
     const { targetId } = page;
     const listeners = [
       browser.targetEnded.subscribe((id) => {
         if (id === targetId) this.end();
       }),
       browser.browser.ended.subscribe((isByItself) => this.end(isByItself)),
-      browser.windowRequested.subscribe((openerFrameId, url) => {
-        if (this.hasFrame(openerFrameId) && !readMailRequest(url)) this.newWindowRequested.emit(url);
+      browser.windowRequested.subscribe((openerFrameId, url, take) => {
+        if (!this.hasFrame(openerFrameId) || readMailRequest(url)) return;
+        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())));
       }),
     ];
     this.stopListening = () => {
       for (const stop of listeners) stop();
     };
     try {
-      await this.attach(page);
+      const attached = this.attach(page);
+      if (opened) {
+        this.navigation.join(opened.request.request.url);
+        this.decide(opened.session, opened.request);
+      }
+      await attached;
       this.isOpen = true;
     } catch (error) {
       void browser.closePage(page);
+      // Its opener may have closed it again.
+      if (opened) this.end();
       throw error;
     }
     return { ...page, browser };

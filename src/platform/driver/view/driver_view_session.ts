@@ -19,7 +19,7 @@ import { catchMailAddresses } from '../browser/profile_settings';
 import { Workshop } from '../browser/workshop';
 import type { ByteRoad } from '../page/byte_road';
 import { DriverView } from './driver_view';
-import { ViewBrowser } from './view_browser';
+import { type OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewClipboard } from './view_clipboard';
 import { findHeader, readMediaType, ViewDownloads } from './view_downloads';
 import { loadError } from './view_navigation';
@@ -77,15 +77,23 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   }
 
   createView(): ViewPort {
+    return this.openView();
+  }
+
+  private openView(opened?: OpenedWindow): ViewPort {
     const { options } = this;
-    const view: DriverView = new DriverView({
-      getBrowser: async () => (await this.start()).browser,
-      getClipboard: async () => (await this.start()).clipboard,
-      getPicture: options.getPicture,
-      answerLogin: (challenge) => this.answerLogin(challenge),
-      chooseFiles: options.chooseFiles,
-      download: (url, from) => this.download(url, from),
-    });
+    const view: DriverView = new DriverView(
+      {
+        getBrowser: async () => (await this.start()).browser,
+        getClipboard: async () => (await this.start()).clipboard,
+        getPicture: options.getPicture,
+        answerLogin: (challenge) => this.answerLogin(challenge),
+        chooseFiles: options.chooseFiles,
+        download: (url, from) => this.download(url, from),
+        showOpened: (window) => this.openView(window),
+      },
+      opened,
+    );
     this.views.add(view);
     view.destroyed.subscribe(() => {
       this.views.delete(view);

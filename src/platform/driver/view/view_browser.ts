@@ -14,11 +14,16 @@ const NO_ADDRESS = 'http://nowhere.invalid/';
 /** A page may open a window first and send it to its address later: by then, or never. */
 const ADDRESS_LIMIT_MS = 30_000;
 
+/** A window that a page has opened. It waits with its first request for whoever shows it. */
+export interface OpenedWindow extends BrowserPage {
+  request: Protocol.Fetch.RequestPausedEvent;
+}
+
 /** The browser behind the views of one partition: its pages, and the displays on which they believe to be. */
 export class ViewBrowser {
   readonly targetEnded = new Emitter<[targetId: string]>();
-  /** A page has opened a window for this address of the web. The window itself is refused. */
-  readonly windowRequested = new Emitter<[openerFrameId: string, url: string]>();
+  /** A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. */
+  readonly windowRequested = new Emitter<[openerFrameId: string, url: string, take?: () => OpenedWindow]>();
   /** Pages that have appeared and that nobody has claimed yet. */
   private readonly appeared = new Map<string, CDPSession>();
   private openings = 0;
@@ -130,7 +135,7 @@ export class ViewBrowser {
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
     if (openerFrameId) {
-      this.readAddress({ session, targetId }, (url) => this.windowRequested.emit(openerFrameId, url));
+      this.awaitAddress({ session, targetId }, openerFrameId);
       return;
     }
     this.appeared.set(targetId, session);
@@ -145,16 +150,27 @@ export class ViewBrowser {
     if (session) void this.closePage({ session, targetId });
   }
 
-  /** Ends a page as soon as it asks for its address, which is for whoever opens a tab for it. */
-  private readAddress(page: BrowserPage, tell: (url: string) => void): void {
-    const { session } = page;
+  /** Offers a page as soon as it asks for its address, and ends it if nobody takes it. */
+  private awaitAddress(page: BrowserPage, openerFrameId: string): void {
+    const { session, targetId } = page;
     const limit = setTimeout(() => void this.closePage(page), ADDRESS_LIMIT_MS).unref();
-    session.once('Fetch.requestPaused', ({ request }) => {
+    session.once('Fetch.requestPaused', (paused) => {
       clearTimeout(limit);
-      tell(request.url + (request.urlFragment ?? ''));
-      void this.closePage(page);
+      const { request, frameId } = paused;
+      let isTaken = false;
+      const take = () => {
+        isTaken = true;
+        return { ...page, request: paused };
+      };
+      const url = request.url + (request.urlFragment ?? '');
+      // What its opener has written into an empty window may ask for something first.
+      this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined);
+      if (!isTaken) void this.closePage(page);
     });
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
+    // While the request waits, the page answers nothing, and whoever takes it would miss its first document.
+    session.send('Page.enable').catch(() => undefined);
+    session.send('Page.setLifecycleEventsEnabled', { enabled: true }).catch(() => undefined);
     // It may share its opener's thread, so it must not go on waiting.
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
   }

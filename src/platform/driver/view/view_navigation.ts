@@ -132,6 +132,14 @@ export class ViewNavigation {
     }
   }
 
+  /** The page was on its way to this address before anybody watched it. */
+  join(url: string): void {
+    this.orderedUrl = url;
+    if (this.isLoading) return;
+    this.isLoading = true;
+    this.report(() => this.loadingStarted.emit());
+  }
+
   private async travel(session: CDPSession, url: string): Promise<Protocol.Page.NavigateResponse> {
     this.isPageLeaving = false;
     const journey: Journey = { url, repetition: undefined };

@@ -130,10 +130,12 @@ export class ViewWindow {
     // A size that another one has followed is of no use to the page, nor is one without a place.
     if (bounds.width === 0 || bounds.height === 0) return;
     this.wakeSoon();
-    this.enqueue(async ({ browser }) => {
+    this.enqueue(async ({ browser, targetId }) => {
       if (bounds.width !== this.bounds.width || bounds.height !== this.bounds.height) return;
       const windowId = await this.findWindow();
       const { width, height } = bounds;
+      // A page that another one has opened may share its window, and a size counts for the one in front.
+      await browser.root.send('Target.activateTarget', { targetId });
       await browser.root.send('Browser.setContentsSize', { windowId, width, height });
     });
   }
