@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { FakeView } from '../../../platform/testing/fake_views';
+import { FakeView } from '../../../platform/testing/fake_views';
 import type { BrowserTabsState } from '../../../shared/api/browser_tabs';
 import { createTestBrowser } from './testing/test_browser';
 
@@ -120,6 +120,23 @@ it('sends what no tab may show to the system, and keeps sign-in pages for agents
   view.newWindowRequested.emit(signIn);
   await nextTurn();
   expect(urls().at(-1)).toBe(signIn);
+});
+
+it('shows the very window that a page has opened, and returns to the page when it ends', async () => {
+  const { browser, listViews } = create();
+  for (const name of ['a', 'pay', 'c']) await browser.openTab({ url: `https://${name}.org/` });
+  const [first] = browser.getState().tabs;
+  const opened = new FakeView('');
+  const takeOver = vi.fn(() => opened);
+  // Only at once, also where another tab shows the address.
+  listViews()[0]?.newWindowRequested.emit('https://login.a.org/', takeOver);
+  expect(takeOver).not.toHaveBeenCalled();
+  listViews()[0]?.newWindowRequested.emit('https://pay.org/', takeOver);
+  expect(takeOver).toHaveBeenCalledOnce();
+  await nextTurn();
+  expect([browser.getState().tabs.length, opened.calls]).toEqual([4, []]);
+  opened.close();
+  expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([3, first?.id]);
 });
 
 it('keeps sign-in pages in tabs with a proxy, since the system’s browser would go past it', async () => {

@@ -26,6 +26,9 @@ const pages: Record<string, string> = {
       <label style="cursor: pointer"><input type="checkbox" name="a" value="b" style="opacity: 0"><i>☐</i> Blue</label>
     </form>`,
   '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
+  '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
+      Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
+  '/oauth2/authorize': `<button onclick="opener.postMessage('signed in', '*'); window.close()">Allow</button>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
   // What one sees there is not what takes the press.
   '/unseen': `<style>.over { position: absolute; inset: 0; opacity: 0 } .card { position: relative; width: 200px }</style>
@@ -240,6 +243,14 @@ it('tells what a page has asked, and what it was told', async () => {
   const questions = [{ type: 'confirm', message: 'Delete all?', answer: 'no' }];
   expect((await ask('/click', { text: 'Delete' })).body).toMatchObject({ title: 'false', questions });
   expect((await ask('/status')).body.questions).toBeUndefined();
+});
+
+it('signs in through a window that reports back and closes itself', async () => {
+  await act('/shop', ['/click', { text: 'Sign in' }]);
+  const { tabs } = (await ask('/tabs')).body;
+  const { tabId } = (tabs as { tabId: string }[]).at(-1) ?? {};
+  const { status, body } = await ask('/click', { text: 'Allow', tabId });
+  expect([status, body.title, body.url]).toEqual([200, 'signed in', `${siteUrl}/shop`]);
 });
 
 it('goes on in a page that a link has written anew', async () => {

@@ -167,7 +167,10 @@ export class ViewBrowser {
       this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined);
       if (!isTaken) void this.closePage(page);
     });
-    session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
+    const answers = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' } as const;
+    session
+      .send('Fetch.enable', { patterns: [{ urlPattern: '*' }, answers], handleAuthRequests: true })
+      .catch(() => undefined);
     // While the request waits, the page answers nothing, and whoever takes it would miss its first document.
     session.send('Page.enable').catch(() => undefined);
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }).catch(() => undefined);
