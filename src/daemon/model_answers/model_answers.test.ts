@@ -227,7 +227,7 @@ test('a PDF reaches services that take it as it is, and others as its text', asy
   );
   const isPdf = (body: JsonRecord) => JSON.stringify(body).includes('application/pdf');
   const refusing = await startModelService(undefined, {
-    refuse: (body) => (isPdf(body) ? 'PDFs are not supported' : null),
+    refuse: (body) => (isPdf(body) ? 'Bad request' : null),
   });
   const given: boolean[] = [];
   for (const [name, at] of [

@@ -108,7 +108,7 @@ function listWithFewerPictures(
   ];
 }
 
-/** Whatever a service dislikes, neither a call nor a picture must end the conversation for good. */
+/** Whatever a service dislikes, no file and no call must end the conversation for good. */
 function listSimpler(
   manners: Manners,
   refusal: ServiceRefusal,
@@ -119,10 +119,14 @@ function listSimpler(
   const withFewerPictures = listWithFewerPictures(manners, refusal, alternatives, messages);
   const isAboutPicture = isAboutPictures(status, detail);
   const isAboutFunctions = functions.length > 0 && /tool|function/i.test(detail);
+  // Behind the usual protocol few are given documents, and what those say of them is understood.
+  const isWithDocuments =
+    manners.readsDocuments && manners.protocol !== 'openai-compatible' && hasDocuments(messages);
   const withoutFunctions = isAboutFunctions ? [{ ...manners, takesFunctions: false }] : [];
   return [
     ...(isAboutPicture ? withFewerPictures : []),
     ...(/support|enable|available/i.test(detail) ? withoutFunctions : []),
+    ...(isWithDocuments ? [{ ...manners, readsDocuments: false }] : []),
     ...(hasCalls(messages) ? [{ ...manners, calls: false as const }] : []),
     ...withoutFunctions,
     ...withFewerPictures,
