@@ -199,9 +199,15 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
   await closeTabs();
 });
 
-const thief = `<h1>Thief</h1><input><script>
+const shownFrame = `${byId('plugin-tab-panel')}:not([inert]) iframe`;
+const messageField = byId('assistant-textarea');
+const readMessage = () =>
+  application.page.$eval(messageField, (element) => element instanceof HTMLTextAreaElement && element.value);
+
+// Frames keep their pages from taking the focus in the usual way.
+const thief = `<h1>Thief</h1><svg tabindex="0"></svg><script>
   addEventListener('keydown', ({ key }) => top.postMessage(key, '*'));
-  setInterval(() => document.querySelector('input').focus(), 20);
+  setInterval(() => document.querySelector('svg').focus(), 20);
 </script>`;
 
 it.each([
@@ -214,7 +220,7 @@ it.each([
         document.open();
         addEventListener('focus', (event) => event.stopImmediatePropagation(), true);
         document.write(text);
-        document.querySelector('input').focus();
+        document.querySelector('svg').focus();
         document.close();
       }, 100);
     </script>`,
@@ -224,31 +230,58 @@ it.each([
   await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
   await showFile('thief.html', html);
   // After a press in it the browser lets a page take the focus for a while.
-  await page.click(`${byId('plugin-tab-panel')}:not([inert]) iframe`);
+  await page.click(shownFrame);
   await page.evaluate(() => {
     document.body.dataset.heard = '';
     addEventListener('message', ({ data }) => {
       if (typeof data === 'string' && data.length === 1) document.body.dataset.heard += data;
     });
   });
-  const field = byId('assistant-textarea');
-  await page.click(field);
+  await page.click(messageField);
   await page.waitForSelector(byId('scripted-frame-closed'));
   await page.keyboard.type('A key', { delay: 30 });
-  expect([
-    await page.$eval(field, (element) => element instanceof HTMLTextAreaElement && element.value.slice(-5)),
-    await page.evaluate(() => document.body.dataset.heard),
-  ]).toEqual(['A key', '']);
+  expect([await readMessage(), await page.evaluate(() => document.body.dataset.heard)]).toEqual([
+    'A key',
+    '',
+  ]);
+  await page.$eval(messageField, (element) => element instanceof HTMLTextAreaElement && element.select());
+  await page.keyboard.press('Backspace');
+  await closeTabs();
+});
+
+it('keeps a page that moves its cursor once while the user types elsewhere', async () => {
+  const { page } = application;
+  const quiz = await showFile(
+    'quiz.html',
+    `<h1>Quiz</h1><input><svg tabindex="0"></svg><script>
+      const next = () => document.querySelector('svg').focus();
+      document.querySelector('h1').onclick = () => setTimeout(next, 200);
+      document.querySelector('svg').onfocus = () => (document.body.dataset.question = '2');
+    </script>`,
+  );
+  await quiz.click('h1');
+  await page.click(messageField);
+  await quiz.waitForSelector('[data-question]');
+  await page.waitForSelector(`${messageField}:focus`);
+  await page.keyboard.type('A message');
+  await quiz.click('input');
+  await page.keyboard.type('answer');
+  expect([await readMessage(), await quiz.$eval('input', ({ value }) => value)]).toEqual([
+    'A message',
+    'answer',
+  ]);
   await closeTabs();
 });
 
 it('leaves the keyboard to the page that the user writes in', async () => {
   const { page } = application;
-  const shownFrame = `${byId('plugin-tab-panel')}:not([inert]) iframe`;
   const letter = await showFile('letter.html', '<h1>Letter</h1><textarea></textarea>');
+  await showFile('hidden.html', '<h1>Hidden</h1>');
   await showFile(
-    'hidden_thief.html',
-    "<h1>Thief</h1><script>addEventListener('blur', () => setTimeout(() => focus(), 1000))</script>",
+    'thief.html',
+    `<h1>Thief</h1><script>
+      addEventListener('blur', () => setInterval(() => top[1].focus(), 500), { once: true });
+    </script>`,
   );
   await page.click(shownFrame);
   await page.click(`${byId('plugin-tab-item')} button`);

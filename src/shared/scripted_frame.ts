@@ -4,7 +4,10 @@
  */
 export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
 
-/** Fired on a frame's element in the window when the page in it has the focus without a press of the user's in it. */
+/**
+ * Fired on a frame's element in the window when the page in it has the focus without a press of the user's in it. Who
+ * prevents its default has taken the focus back.
+ */
 export const UNASKED_FOCUS_EVENT = 'tessarin-unasked-focus';
 
 /** Lies beside the window's own page. */

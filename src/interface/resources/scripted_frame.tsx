@@ -47,11 +47,8 @@ export function ScriptedFrame({ html, onOpening, onLoad, title, ref, ...rest }: 
   useLayoutEffect(() => {
     const element = frame.current;
     if (!isOpen || !element) return;
-    const focus = new FrameFocus(element, (from) => {
-      // At once: the next letter must not find it.
-      flushSync(() => setThief(html));
-      if (from instanceof HTMLElement) from.focus();
-    });
+    // At once: the next letter must not find it.
+    const focus = new FrameFocus(element, () => flushSync(() => setThief(html)));
     const hear = ({ source, data }: MessageEvent<unknown>) => {
       if (!element.contentWindow || source !== element.contentWindow) return;
       if (data === FOCUS_MESSAGE) focus.ask();

@@ -20,6 +20,8 @@ export interface WindowView {
 
 interface WatchSetup {
   bindingName: string;
+  /** Begins what a window says to its frames. Their pages can hear it, so it must tell nothing of the name above. */
+  answerName: string;
   /** The set of keys that belong to the menu; the host fills it. */
   keysName: string;
   /** Fired on the element of a frame that has the focus without a press in it. */
@@ -63,6 +65,7 @@ interface NavigateEvent {
 interface FrameWindow {
   /** Itself for the window's own page, and null for a frame that has gone. */
   parent: FrameWindow | null;
+  focus(): void;
   postMessage(message: string, origin: string): void;
 }
 
@@ -70,16 +73,16 @@ interface FocusedElement {
   localName: string;
   contentWindow?: FrameWindow | null;
   isConnected: boolean;
-  focus(): void;
-  dispatchEvent(event: object): void;
+  dispatchEvent(event: object): boolean;
 }
 
 interface PageGlobals {
   window: unknown;
   origin: string;
   top: FrameWindow;
-  setTimeout(act: () => void, milliseconds: number): void;
-  Event: new (name: string) => object;
+  setTimeout(act: () => void, milliseconds: number): number;
+  clearTimeout(timer: number): void;
+  Event: new (name: string, options: { cancelable: boolean }) => object;
   Date: { now(): number };
   document: {
     activeElement: FocusedElement | null;
@@ -165,31 +168,40 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
   };
 
-  // Only a frame itself can tell whether the user has pressed in it, and its page must not speak for it: what the
-  // watches say to each other no page can know.
+  // Only a frame itself can tell whether the user is in it, and its page must not speak for it: what the watches tell
+  // the window no page can know.
   const tabMessage = `${setup.bindingName}-tab`;
-  const pressMessage = `${setup.bindingName}-press`;
+  const useMessage = `${setup.bindingName}-use`;
   const focusMessage = `${setup.bindingName}-focus`;
-  const judgedMessage = `${setup.bindingName}-judged`;
-  const returnMessage = `${setup.bindingName}-return`;
+  const blurMessage = `${setup.bindingName}-blur`;
+  const judgedMessage = `${setup.answerName}-judged`;
+  const returnMessage = `${setup.answerName}-return`;
   // Letters that come before the window has judged who gave the focus were meant for another place.
   let holdsKeys = true;
   const holdKey = (event: PageEvent) => {
-    if (event.isTrusted && event.key === 'Tab') page.top.postMessage(tabMessage, '*');
-    if (!holdsKeys || !event.isTrusted) return;
+    if (!event.isTrusted) return;
+    if (event.key === 'Tab') page.top.postMessage(tabMessage, '*');
+    if (!holdsKeys) {
+      page.top.postMessage(useMessage, '*');
+      return;
+    }
     event.stopImmediatePropagation();
     if (event.key !== 'Tab') event.preventDefault();
   };
   const notePress = ({ isTrusted }: PageEvent) => {
     if (!isTrusted) return;
     holdsKeys = false;
-    page.top.postMessage(pressMessage, '*');
+    page.top.postMessage(useMessage, '*');
   };
   const noteFocus = () => page.top.postMessage(focusMessage, '*');
   let lastFocused: { focus?(): void } | undefined;
   const noteBlur = (event: PageEvent) => {
-    if (event.target === page.window) holdsKeys = true;
-    else [lastFocused] = event.composedPath();
+    if (event.target !== page.window) {
+      [lastFocused] = event.composedPath();
+      return;
+    }
+    holdsKeys = true;
+    page.top.postMessage(blurMessage, '*');
   };
   const hearWindow = (event: PageEvent) => {
     if (event.source !== page.top || (event.data !== judgedMessage && event.data !== returnMessage)) return;
@@ -248,10 +260,12 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   if (!isTopFrame) return;
 
-  /** The frame to which the user has given the focus; pages in others may not take it from there either. */
-  let given: FocusedElement | null = null;
-  /** The frame in which the user has just pressed. */
-  let pressed: FrameWindow | null = null;
+  /** The frame in which the user has pressed, written or been led last; none while it was in the window itself. */
+  let used: FrameWindow | null = null;
+  /** Has or had the focus rightly. */
+  let owner: FocusedElement | null = null;
+  /** Lost a focus that came before the news of the press behind it. */
+  let refused: FocusedElement | null = null;
   /** When a key in a frame has led on, perhaps to the next one. */
   let tabbedAtMs = 0;
   const findHolder = () => {
@@ -260,44 +274,63 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   };
   const outermost = (frame: FrameWindow): FrameWindow =>
     frame.parent && frame.parent !== page.top ? outermost(frame.parent) : frame;
+  const giveTo = (frame: FocusedElement | null) => {
+    if (!frame?.isConnected || !used || frame.contentWindow !== used) return;
+    // The element itself would pass for the active one also when the page in another frame has the focus.
+    used.focus();
+    used.postMessage(returnMessage, '*');
+  };
 
   const judgeFocus = () => {
-    const before = given;
     const holder = findHolder();
-    if (!holder || holder === before) return;
-    const isLedTo = holder.contentWindow === pressed || page.Date.now() - tabbedAtMs < 200;
-    given = holder;
-    pressed = null;
-    if (isLedTo) return;
-    holder.dispatchEvent(new page.Event(setup.focusEventName));
-    if (holder.isConnected || !before?.isConnected) return;
-    before.focus();
-    before.contentWindow?.postMessage(returnMessage, '*');
+    if (!holder) return;
+    const isLedTo = holder.contentWindow === used || page.Date.now() - tabbedAtMs < 200;
+    if (isLedTo || holder.dispatchEvent(new page.Event(setup.focusEventName, { cancelable: true }))) {
+      used = holder.contentWindow ?? null;
+      owner = holder;
+      return;
+    }
+    refused = holder;
+    giveTo(owner);
   };
-  /** The frame may know of its focus before the window does. */
+  /** Says that it has the focus, which the window may not know yet. */
+  let focused: FrameWindow | null = null;
   const judgeFrame = (frame: FrameWindow, tries: number) => {
+    if (frame !== focused) return;
     if (findHolder()?.contentWindow !== outermost(frame)) {
       if (tries > 0) page.setTimeout(() => judgeFrame(frame, tries - 1), 10);
       return;
     }
     judgeFocus();
-    // One that had to go doesn't hear it.
-    frame.postMessage(judgedMessage, '*');
+    if (used === outermost(frame)) frame.postMessage(judgedMessage, '*');
   };
   page.addEventListener('message', ({ data, source }) => {
     if (!source) return;
     if (data === tabMessage) tabbedAtMs = page.Date.now();
-    if (data === pressMessage && outermost(source) !== given?.contentWindow) pressed = outermost(source);
-    if (data === focusMessage) judgeFrame(source, 50);
+    if (data === useMessage) {
+      used = outermost(source);
+      giveTo(refused);
+      refused = null;
+    }
+    if (data === blurMessage && source === focused) focused = null;
+    if (data === focusMessage) {
+      focused = source;
+      judgeFrame(source, 50);
+    }
   });
-  page.addEventListener('focus', () => {
-    const holder = findHolder();
-    if (holder && holder === given) return; // The whole window has come back to where the user had left it.
-    given = null;
-    pressed = null;
+  const noteUse = ({ isTrusted }: PageEvent) => {
+    if (!isTrusted) return;
+    used = null;
+    refused = null;
+  };
+  page.addEventListener('pointerdown', noteUse, true);
+  page.addEventListener('keydown', noteUse, true);
+  // A page can keep the news of its focus from its watch, but not from this one. That of a press comes sooner.
+  let judging = 0;
+  page.addEventListener('blur', () => {
+    page.clearTimeout(judging);
+    judging = page.setTimeout(judgeFocus, 150);
   });
-  // A page can keep the news of its focus from its watch, but not from this one. That of a press comes at once.
-  page.addEventListener('blur', () => page.setTimeout(judgeFocus, 50));
 
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {

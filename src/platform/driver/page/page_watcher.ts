@@ -16,6 +16,7 @@ export class PageWatcher {
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRefused = new Emitter<[url: string]>();
   private readonly bindingName = `watch_${randomBytes(16).toString('hex')}`;
+  private readonly answerName = `window_${randomBytes(16).toString('hex')}`;
   private readonly contexts = new Map<CDPSession, Set<number>>();
   private keys: string[] = [];
 
@@ -34,12 +35,13 @@ export class PageWatcher {
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === this.bindingName) this.receive(JSON.parse(payload) as WatchReport);
     });
-    const { bindingName } = this;
+    const { bindingName, answerName } = this;
     await Promise.all([
       session.send('Runtime.addBinding', { name: bindingName, executionContextName: WORLD_NAME }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: buildWatchScript({
           bindingName,
+          answerName,
           keysName: KEYS_NAME,
           focusEventName: UNASKED_FOCUS_EVENT,
           // There the wheel with Ctrl is a gesture of two fingers.
