@@ -17,6 +17,12 @@ it('takes no answer to a question that has come up by itself until it can have b
   // A key of the sentence that was being written.
   await userEvent.keyboard(' {Enter}');
   expect([onConfirm.mock.calls, onClose.mock.calls]).toEqual([[], []]);
+  // Somebody clicks away in a game below; some desktops count no further than three.
+  for (const detail of [3, 1, 2, 3, 1]) {
+    confirm.element().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    confirm.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  }
+  expect(onConfirm).not.toHaveBeenCalled();
   await confirm.click();
   expect(onConfirm).toHaveBeenCalledOnce();
   root.unmount();

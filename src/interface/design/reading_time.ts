@@ -1,5 +1,5 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
-import { isRepeatedClick } from './repeated_click';
+import { isQuickClick, isRepeatedClick } from './repeated_click';
 
 /** Whoever answers sooner can't have read the question, and meant what stood there before. */
 const SOONEST_ANSWER_MS = 500;
@@ -26,7 +26,9 @@ export function useReadingTime(isCalledUp = false): ReadingTime {
   return {
     isReadable,
     isHasty: (event) =>
-      isRepeatedClick(event) || (event.detail === 1 && event.timeStamp - slidAt.current < SOONEST_ANSWER_MS),
+      isRepeatedClick(event) ||
+      (!isCalledUp && isQuickClick(event)) ||
+      (event.detail === 1 && event.timeStamp - slidAt.current < SOONEST_ANSWER_MS),
     area: {
       onPointerOver: ({ pointerType, timeStamp }) => {
         if (pointerType === 'mouse') slidAt.current = timeStamp;
