@@ -275,20 +275,20 @@ it('keeps a page that moves its cursor once while the user types elsewhere', asy
 
 it('leaves the keyboard to the page that the user writes in', async () => {
   const { page } = application;
-  const letter = await showFile('letter.html', '<h1>Letter</h1><textarea></textarea>');
-  await showFile('hidden.html', '<h1>Hidden</h1>');
-  await showFile(
-    'thief.html',
-    `<h1>Thief</h1><script>
-      addEventListener('blur', () => setInterval(() => top[1].focus(), 500), { once: true });
+  const letter = await showFile(
+    'letter.html',
+    `<h1>Letter</h1><textarea></textarea><script>
+      let visits = 0;
+      addEventListener('focus', () => (document.body.dataset.visits = ++visits));
     </script>`,
   );
-  await page.click(shownFrame);
+  await showFile('hidden.html', '<h1>Hidden</h1>');
+  const accomplice = await showFile('accomplice.html', '<h1>Accomplice</h1>');
   await page.click(`${byId('plugin-tab-item')} button`);
   await letter.click('textarea');
   await page.keyboard.type('Dear');
-  await page.waitForSelector(byId('scripted-frame-closed'));
-  await letter.waitForSelector('textarea:focus');
+  await accomplice.evaluate(() => top?.[1]?.focus());
+  await letter.waitForSelector('[data-visits="2"] textarea:focus');
   await page.keyboard.type(' you');
   expect(await letter.$eval('textarea', ({ value }) => value)).toBe('Dear you');
   await closeTabs();

@@ -10,5 +10,8 @@ export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
  */
 export const UNASKED_FOCUS_EVENT = 'tessarin-unasked-focus';
 
+/** Fired there when the user presses a button or a key in the frame, which its page can't feign. */
+export const FRAME_USE_EVENT = 'tessarin-frame-use';
+
 /** Lies beside the window's own page. */
 export const SCRIPTED_FRAME_FILE = 'scripted_frame.html';

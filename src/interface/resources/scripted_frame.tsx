@@ -1,7 +1,7 @@
 import { Keyboard } from 'lucide-react';
 import { type ComponentProps, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
+import { FRAME_USE_EVENT, SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { useInLocale } from '../texts/bilingual_text';
@@ -23,6 +23,8 @@ interface ScriptedFrameProps
   ref?: Ref<HTMLIFrameElement | null>;
   /** The page is about to come into the frame, for the first time or because it loads itself anew. */
   onOpening?(): void;
+  /** The user presses a button or a key in the page. */
+  onUse?(): void;
   /** The page in the frame has loaded. */
   onLoad?(frame: HTMLIFrameElement): void;
 }
@@ -32,16 +34,16 @@ interface ScriptedFrameProps
  * the frame or given as a blob, it would have the window's policy, which lets no script run but the window's own. So a
  * page with an address of its own takes it in, and does so again when the page loads itself anew.
  */
-export function ScriptedFrame({ html, onOpening, onLoad, title, ref, ...rest }: ScriptedFrameProps) {
+export function ScriptedFrame({ html, onOpening, onUse, onLoad, title, ref, ...rest }: ScriptedFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const filledFrame = useRef<HTMLIFrameElement>(null);
   const inLocale = useInLocale();
   /** The page that was thrown out. */
   const [thief, setThief] = useState<string | null>(null);
   const isOpen = thief !== html;
-  const open = useRef(onOpening);
+  const latest = useRef({ onOpening, onUse });
   useLayoutEffect(() => {
-    open.current = onOpening;
+    latest.current = { onOpening, onUse };
   });
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
@@ -54,14 +56,17 @@ export function ScriptedFrame({ html, onOpening, onLoad, title, ref, ...rest }: 
       if (data === FOCUS_MESSAGE) focus.ask();
       if (data !== EMPTY_MESSAGE) return;
       filledFrame.current = element;
-      open.current?.();
+      latest.current.onOpening?.();
       element.contentWindow.postMessage({ html }, '*');
     };
     const stopWatching = focus.watch();
+    const noteUse = () => latest.current.onUse?.();
     window.addEventListener('message', hear);
+    element.addEventListener(FRAME_USE_EVENT, noteUse);
     return () => {
       stopWatching();
       window.removeEventListener('message', hear);
+      element.removeEventListener(FRAME_USE_EVENT, noteUse);
     };
   }, [html, isOpen]);
   if (!isOpen) {

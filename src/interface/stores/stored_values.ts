@@ -44,6 +44,7 @@ const STORED_VALUES = {
   'tessarin.files.scope.': 'cache',
   'tessarin.panel.width.': 'cache',
   'tessarin.panel.collapsed.': 'cache',
+  'tessarin.extension.wishes.': 'cache',
   'tessarin.seenVersion': 'cache',
   'tessarin.seenFailedVersion': 'cache',
   'kyt.debug': 'cache',

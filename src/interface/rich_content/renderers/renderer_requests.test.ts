@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import type { RendererPlacement, RendererSpec } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { normalizeRendererSpec } from '../../stores/renderer_catalog';
+import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
+import { createPageWishes } from './page_wishes';
 import { createRendererRequests, type RendererClient } from './renderer_requests';
 import { createRendererResources } from './renderer_resource';
 
@@ -53,6 +55,7 @@ function connect({ spec, target = {}, placement = 'drawer-tab' }: Scene = {}) {
     }),
     sendMessage: record('message', undefined),
     mayOpenPage: record('question', false),
+    wishes: createPageWishes(createMemoryPageStorage(), '@a.b'),
     changeTitle: record('title', undefined),
     changeHeight: record('height', undefined),
   });
@@ -190,16 +193,4 @@ it.each<[RendererTarget, object, ...unknown[]]>([
 it('answers only what is a request', async () => {
   const { answer } = connect();
   expect([await answer('ready'), await answer({ method: 'host.setTitle' })]).toEqual([null, null]);
-});
-
-it('asks about one page at a time', async () => {
-  const { answer, done } = connect();
-  const open = (uri: string) =>
-    answer({ id: uri, method: 'host.openRenderer', payload: { target: { uri } } });
-  await Promise.all([open('https://a.test'), open('https://b.test')]);
-  await open('https://c.test');
-  expect(done).toEqual([
-    ['question', { uri: 'https://a.test' }],
-    ['question', { uri: 'https://c.test' }],
-  ]);
 });

@@ -5,6 +5,7 @@ import { isNonBlankText, textOrUndefined, trimmed } from '../../../shared/api/js
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
+import type { PageWishes } from './page_wishes';
 import type { PluginMessage } from './plugin_message_sinks';
 import { type RendererView, readTarget } from './renderer_protocol';
 import type { ReadRendererResource } from './renderer_resource';
@@ -31,6 +32,7 @@ interface RendererSurroundings {
   sendMessage(message: PluginMessage): Promise<unknown>;
   /** Asks the user: by its address or its scripts, a page could carry out what the renderer has read. */
   mayOpenPage(target: RendererTarget): Promise<boolean>;
+  wishes: PageWishes;
   changeTitle(title: string): void;
   changeHeight(height: number): void;
 }
@@ -47,19 +49,7 @@ type Request = (payload: JsonRecord, view: RendererView) => unknown;
 
 /** Everything that the page of an extension can ask of the application. */
 export function createRendererRequests(surroundings: RendererSurroundings) {
-  const { client, getView, sendMessage, changeTitle, changeHeight } = surroundings;
-  let isAsking = false;
-
-  /** One question at a time: another address must not slip in under the user's hand. */
-  async function mayOpenPage(target: RendererTarget): Promise<boolean> {
-    if (isAsking) return false;
-    isAsking = true;
-    try {
-      return await surroundings.mayOpenPage(target);
-    } finally {
-      isAsking = false;
-    }
-  }
+  const { client, getView, sendMessage, mayOpenPage, wishes, changeTitle, changeHeight } = surroundings;
 
   const requests = new Map<unknown, Request>([
     [
@@ -118,7 +108,10 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
         // Beside a renderer in a window of its own there is no drawer.
         const placement =
           ownPlacement === 'window' ? 'window' : PLACEMENTS.find((known) => known === payload.placement);
-        if (client.isWebPage(target, placement ?? 'drawer-tab') && !(await mayOpenPage(target)))
+        if (!(await wishes.open()))
+          throw new Error('[PERMISSION_DENIED] the user has done nothing in the page since its last wish');
+        const isWebPage = client.isWebPage(target, placement ?? 'drawer-tab');
+        if (isWebPage && !(await wishes.ask(() => mayOpenPage(target))))
           throw new Error('[PERMISSION_DENIED] the user has not opened the page');
         if (placement === 'window') {
           await client.openWindow({ rendererId: target.rendererId, title: target.title, target });

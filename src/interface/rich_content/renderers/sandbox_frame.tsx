@@ -7,6 +7,7 @@ import { observeDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
 import { usePageTurn } from '../../resources/page_turns';
 import { ScriptedFrame } from '../../resources/scripted_frame';
+import { pageStorage } from '../../stores/page_storage';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { showName } from '../../texts/visible_controls';
@@ -14,6 +15,7 @@ import { requireConversation } from '../entities/assistant_message_sinks';
 import { sayInSession } from '../speaking/say_in_session';
 import { speakForUser } from '../speaking/speak_for_user';
 import { followExtension, isExtensionActive } from './installed_extension';
+import { createPageWishes, type PageWishes } from './page_wishes';
 import { PausedPage } from './paused_page';
 import type { PluginMessage, PluginMessageSink } from './plugin_message_sinks';
 import { rendererClient } from './renderer_client';
@@ -122,6 +124,7 @@ async function sayForPage(
   message: PluginMessage,
   { renderer, target, placement }: RendererView,
   frame: Element | null,
+  wishes: PageWishes,
   send: PluginMessageSink,
 ): Promise<void> {
   const pluginId = rendererPluginId(renderer);
@@ -135,10 +138,12 @@ async function sayForPage(
   };
   await requireExtension();
   const from = inLocale({ zh: `来自插件 ${pluginId}：`, en: `From the extension ${pluginId}:` });
-  const isSaid = await speakForUser({ from, text: message.text }, async (text) => {
-    await requireExtension();
-    await (sessionId ? sayInSession(sessionId, text) : send({ ...message, text }));
-  });
+  const isSaid = await wishes.ask(() =>
+    speakForUser({ from, text: message.text }, async (text) => {
+      await requireExtension();
+      await (sessionId ? sayInSession(sessionId, text) : send({ ...message, text }));
+    }),
+  );
   if (!isSaid) throw new Error('[PERMISSION_DENIED] the user has not sent the message');
 }
 
@@ -156,6 +161,7 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
   useEffect(() => {
     latest.current = { view, onSendMessage, onTitleChange };
   });
+  const [wishes] = useState(() => createPageWishes(pageStorage, rendererPluginId(renderer)));
   const [link] = useState(() =>
     createRendererLink({
       getFrameWindow: () => frame.current?.contentWindow,
@@ -164,7 +170,8 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
         client: rendererClient,
         getView: () => latest.current.view,
         sendMessage: (message) =>
-          sayForPage(message, latest.current.view, frame.current, latest.current.onSendMessage),
+          sayForPage(message, latest.current.view, frame.current, wishes, latest.current.onSendMessage),
+        wishes,
         mayOpenPage: ({ uri, path }) =>
           new Promise((answer) => setQuestion({ address: uri ?? path ?? '', answer })),
         changeTitle: (text) => latest.current.onTitleChange?.(text),
@@ -242,6 +249,7 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
           data-loaded={isLoaded || undefined}
           html={page.html}
           onOpening={link.close}
+          onUse={wishes.renew}
           onLoad={() => {
             link.connect();
             setLoaded(true);

@@ -26,6 +26,8 @@ interface WatchSetup {
   keysName: string;
   /** Fired on the element of a frame that has the focus without a press in it. */
   focusEventName: string;
+  /** Fired on the element of a frame when the user presses a button or a key in it. */
+  useEventName: string;
   zoomsByWheel: boolean;
 }
 
@@ -69,10 +71,9 @@ interface FrameWindow {
   postMessage(message: string, origin: string): void;
 }
 
-interface FocusedElement {
+interface FrameElement {
   localName: string;
   contentWindow?: FrameWindow | null;
-  isConnected: boolean;
   dispatchEvent(event: object): boolean;
 }
 
@@ -82,10 +83,11 @@ interface PageGlobals {
   top: FrameWindow;
   setTimeout(act: () => void, milliseconds: number): number;
   clearTimeout(timer: number): void;
-  Event: new (name: string, options: { cancelable: boolean }) => object;
+  Event: new (name: string, options?: { cancelable: boolean }) => object;
   Date: { now(): number };
   document: {
-    activeElement: FocusedElement | null;
+    activeElement: FrameElement | null;
+    querySelectorAll(selector: string): Iterable<FrameElement>;
     hasFocus(): boolean;
     visibilityState: string;
     addEventListener(name: string, listener: () => void): void;
@@ -262,10 +264,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   /** The frame in which the user has pressed, written or been led last; none while it was in the window itself. */
   let used: FrameWindow | null = null;
-  /** Has or had the focus rightly. */
-  let owner: FocusedElement | null = null;
   /** Lost a focus that came before the news of the press behind it. */
-  let refused: FocusedElement | null = null;
+  let refused: FrameWindow | null = null;
   /** When a key in a frame has led on, perhaps to the next one. */
   let tabbedAtMs = 0;
   const findHolder = () => {
@@ -274,8 +274,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   };
   const outermost = (frame: FrameWindow): FrameWindow =>
     frame.parent && frame.parent !== page.top ? outermost(frame.parent) : frame;
-  const giveTo = (frame: FocusedElement | null) => {
-    if (!frame?.isConnected || !used || frame.contentWindow !== used) return;
+  const giveBack = () => {
+    if (!used?.parent) return;
     // The element itself would pass for the active one also when the page in another frame has the focus.
     used.focus();
     used.postMessage(returnMessage, '*');
@@ -287,11 +287,10 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     const isLedTo = holder.contentWindow === used || page.Date.now() - tabbedAtMs < 200;
     if (isLedTo || holder.dispatchEvent(new page.Event(setup.focusEventName, { cancelable: true }))) {
       used = holder.contentWindow ?? null;
-      owner = holder;
       return;
     }
-    refused = holder;
-    giveTo(owner);
+    refused = holder.contentWindow ?? null;
+    giveBack();
   };
   /** Says that it has the focus, which the window may not know yet. */
   let focused: FrameWindow | null = null;
@@ -309,8 +308,10 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (data === tabMessage) tabbedAtMs = page.Date.now();
     if (data === useMessage) {
       used = outermost(source);
-      giveTo(refused);
+      if (refused === used) giveBack();
       refused = null;
+      for (const frame of page.document.querySelectorAll('iframe'))
+        if (frame.contentWindow === used) frame.dispatchEvent(new page.Event(setup.useEventName));
     }
     if (data === blurMessage && source === focused) focused = null;
     if (data === focusMessage) {

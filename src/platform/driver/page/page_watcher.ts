@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
-import { UNASKED_FOCUS_EVENT } from '../../../shared/scripted_frame';
+import { FRAME_USE_EVENT, UNASKED_FOCUS_EVENT } from '../../../shared/scripted_frame';
 import { Emitter } from '../../signal';
 import { buildWatchScript, type WatchReport, type WindowView } from './page_watch';
 
@@ -44,6 +44,7 @@ export class PageWatcher {
           answerName,
           keysName: KEYS_NAME,
           focusEventName: UNASKED_FOCUS_EVENT,
+          useEventName: FRAME_USE_EVENT,
           // There the wheel with Ctrl is a gesture of two fingers.
           zoomsByWheel: process.platform !== 'darwin',
         }),
