@@ -77,6 +77,8 @@ export interface AppPort {
   readonly applicationPath: string;
   readonly resourcesPath: string;
   readonly isReady: boolean;
+  /** For files that the browser reads, where most of the user's folders are closed to it. */
+  readonly browserFolder: string | undefined;
   /** Whether anybody can see the windows. */
   readonly hasDisplay: boolean;
   readonly dock: DockPort | undefined;

@@ -33,6 +33,7 @@ import {
 import { readBundledBuildMeta } from '../call/install/build_meta';
 import {
   isRuntimeRendererUrl,
+  moveRuntimeRenderers,
   resolveActiveDistIndexPath,
   resolveActiveRuntimeRenderer,
   resolveBundledDistIndexPath,
@@ -162,6 +163,11 @@ export function runHost(platform: Platform, options: HostOptions): void {
       return parseRecord((await askDaemon(ownedDaemon.endpoint, request)).text);
     });
 
+  try {
+    moveRuntimeRenderers(dataDir, app.browserFolder);
+  } catch (error) {
+    console.error('[desktop-app] The browser may not be able to show an installed interface:', error);
+  }
   const trial = new UpdateTrial(dataDir);
   const updateWatch = new UpdateWatch({
     trial,

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { messageOf } from '../../shared/api/failure';
 import type { BrowserSettings } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
+import { findSnapFolder, openProfilePath } from './browser/snap_folder';
 import { DriverApp } from './driver_app';
 import { WindowZoom } from './window/window_zoom';
 
@@ -37,10 +38,11 @@ const REOPENING_PAUSE_MS = 60_000;
 /** Kept small: everything else can load while the browser starts. */
 export function startDesktop(options: DesktopOptions): DesktopStart {
   const { isWindowless } = options;
+  const browserFolder = findSnapFolder(options.browserPath);
   let browser: Promise<BrowserProcess> | undefined;
   const getBrowserSettings = (profileName: string): BrowserSettings => ({
     browserPath: options.browserPath,
-    profilePath: join(app.getPath('sessionData'), profileName),
+    profilePath: openProfilePath(join(app.getPath('sessionData'), profileName), browserFolder),
     applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
     isWindowless,
     extraArguments: options.browserArguments ?? [],
@@ -92,6 +94,7 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
     applicationPath: options.applicationPath,
     resourcesPath: options.resourcesPath,
     isWindowless,
+    browserFolder,
     startBrowser,
     closeBrowser: async () => (await browser)?.close(),
     setDockTile(tile) {

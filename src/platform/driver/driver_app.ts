@@ -32,6 +32,7 @@ interface DriverAppOptions {
   applicationPath: string;
   resourcesPath: string;
   isWindowless: boolean;
+  browserFolder: string | undefined;
   startBrowser(): void;
   /** Ends the browser, which first writes down what its pages have stored. */
   closeBrowser(): Promise<void>;
@@ -73,6 +74,7 @@ export class DriverApp implements AppPort {
   readonly isPackaged: boolean;
   readonly applicationPath: string;
   readonly resourcesPath: string;
+  readonly browserFolder: string | undefined;
   isReady = false;
   readonly hasDisplay: boolean;
   isExiting = false;
@@ -95,6 +97,7 @@ export class DriverApp implements AppPort {
     this.isPackaged = options.isPackaged;
     this.applicationPath = options.applicationPath;
     this.resourcesPath = options.resourcesPath;
+    this.browserFolder = options.browserFolder;
     this.hasDisplay = !options.isWindowless;
     this.sealer = new KeychainSealer(() =>
       findKeyStore(this.name, join(this.getPath('userData'), 'sealing.key')),

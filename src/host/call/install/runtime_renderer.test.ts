@@ -13,6 +13,7 @@ import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   isRuntimeRendererUrl,
+  moveRuntimeRenderers,
   resolveActiveDistIndexPath,
   resolveActiveRendererMetaPath,
   writeActiveRuntimeRenderer,
@@ -78,4 +79,18 @@ test('only files below the installed interfaces count as their pages', () => {
   ].map((url) => isRuntimeRendererUrl(url, dataDir));
   expect(verdicts).toEqual([true, false, false, false, false, false]);
   expect(isRuntimeRendererUrl(addressOf(own), ' ')).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')('the installed interfaces move to where the browser reads', () => {
+  const folder = join(root, 'browser');
+  for (let start = 0; start < 2; start += 1) moveRuntimeRenderers(dataDir, folder);
+  const moved = realpathSync(join(root, own));
+  expect([
+    relative(folder, moved).startsWith('interface-'),
+    isRuntimeRendererUrl(`${pathToFileURL(moved)}`, dataDir),
+  ]).toEqual([true, true]);
+  // The browser has gone, and its folder with it.
+  rmSync(folder, { recursive: true });
+  moveRuntimeRenderers(dataDir, undefined);
+  expect(existsSync(join(dataDir, 'runtime/renderer'))).toBe(true);
 });

@@ -1,5 +1,6 @@
-import { existsSync, lstatSync, rmSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { createHash } from 'node:crypto';
+import { cpSync, existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isPathStrictlyInside, safeCanonicalPath } from '../../common/contained_path';
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
@@ -22,6 +23,32 @@ interface ActiveRendererMeta {
 export const resolveRuntimeRendererRoot = (dataDir: string): string => join(dataDir, 'runtime', 'renderer');
 export const resolveActiveRendererMetaPath = (dataDir: string): string =>
   join(resolveRuntimeRendererRoot(dataDir), 'active.json');
+
+/**
+ * Puts the installed bundles where the browser can read them, in the given folder, and leaves a link in their place. The
+ * folder goes with the browser when that is removed, and the bundles with it.
+ */
+export function moveRuntimeRenderers(dataDir: string, folder: string | undefined): void {
+  const root = resolveRuntimeRendererRoot(dataDir);
+  const linked = readLink(root);
+  if (linked) mkdirSync(linked, { recursive: true });
+  if (linked || !folder) return;
+  const place = join(folder, `interface-${createHash('sha256').update(root).digest('hex').slice(0, 12)}`);
+  mkdirSync(dirname(root), { recursive: true });
+  rmSync(place, { recursive: true, force: true });
+  mkdirSync(place, { recursive: true });
+  if (existsSync(root)) cpSync(root, place, { recursive: true });
+  rmSync(root, { recursive: true, force: true });
+  symlinkSync(place, root);
+}
+
+function readLink(path: string): string | undefined {
+  try {
+    return readlinkSync(path);
+  } catch {
+    return undefined;
+  }
+}
 
 export function writeActiveRuntimeRenderer(
   dataDir: string,
