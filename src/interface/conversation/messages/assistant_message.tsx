@@ -82,11 +82,11 @@ export function AssistantMessage(props: MessageViewProps) {
       )}
       {!(isMemberInDrawer && isCollapsed) && (
         <MessageContextMenu readText={hasWords(visibleParts) ? () => copyTextOf(visibleParts) : null}>
-          {(openMenu) => (
+          {(menuHandlers) => (
             <div
               className="message-body"
               data-testid={isLive ? 'assistant-streaming-body' : undefined}
-              onContextMenuCapture={openMenu}
+              {...menuHandlers}
             >
               <Narrative message={message} isLive={isLive} />
               {items.map((item, index) => {

@@ -1,5 +1,13 @@
 import { Check, Copy } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type DOMAttributes,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { copyTexts } from '../../rich_content/copying/copied_message';
 import { useCopy } from '../../stores/use_copy';
@@ -27,7 +35,8 @@ function isOnSelection({ target }: MouseEvent): boolean {
 interface MessageMenuProps {
   /** Answers what is copied, which may be long; without it there is no menu. */
   readText: (() => string) | null;
-  children(openMenu: ((event: MouseEvent) => void) | undefined): ReactNode;
+  /** Gets the handlers for the element with the words. */
+  children(handlers: DOMAttributes<HTMLElement>): ReactNode;
 }
 
 /** Copies a message by a secondary click on its words, or by a button that shows to those who come to it by keyboard. */
@@ -40,9 +49,14 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
     const message = button.current?.parentElement;
     if (message && readText) copy('message', readText(), copyTexts(message));
   };
+  // On macOS the press itself selects the word below it.
+  const selectedBefore = useRef('');
+  const noteSelection = () => {
+    selectedBefore.current = String(getSelection());
+  };
   const openMenu = (event: MouseEvent) => {
     if (event.target instanceof Element && event.target.closest(EXCLUDED)) return;
-    if (isOnSelection(event)) return;
+    if (isOnSelection(event) && String(getSelection()) === selectedBefore.current) return;
     event.preventDefault();
     setPlace({ x: event.clientX, y: event.clientY });
   };
@@ -50,7 +64,7 @@ export function MessageContextMenu({ readText, children }: MessageMenuProps) {
   const copyLabel = translate(copied ? 'chat.copied' : 'chat.copyMessage');
   return (
     <>
-      {children(readText ? openMenu : undefined)}
+      {children(readText ? { onPointerDownCapture: noteSelection, onContextMenuCapture: openMenu } : {})}
       {readText && (
         <button
           ref={button}

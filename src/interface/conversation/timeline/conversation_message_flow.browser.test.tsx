@@ -299,6 +299,12 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
   expect(getSelection()?.toString().trimEnd()).toMatch(/Then that\.$/);
   await page.getByText('Then that.').click({ button: 'right' });
   expect(menu.query()).toBeNull();
+  // As macOS does it.
+  getSelection()?.removeAllRanges();
+  const words = page.getByText('Then that.').element();
+  words.addEventListener('mousedown', () => getSelection()?.selectAllChildren(words), { once: true });
+  await page.getByText('Then that.').click({ button: 'right' });
+  await expect.element(menu).toBeVisible();
   write.mockRestore();
 });
 
