@@ -122,8 +122,11 @@ export interface ViewPort {
   click(point: ViewPoint): Promise<void>;
   /** The modifiers are the sum of 1 for Alt, 2 for Control, 4 for Meta and 8 for Shift. */
   pressKey(key: string, modifiers: number): Promise<void>;
-  /** Writes behind what the focused field holds, or in place of it, with the keys that a user would take. */
-  write(text: string, isInPlace: boolean): Promise<void>;
+  /**
+   * Writes behind what the focused field holds, or in place of it, with the keys that a user would take. A field that is a
+   * part of an editor, as a paragraph may be, has others behind it.
+   */
+  write(text: string, isInPlace: boolean, isPart?: boolean): Promise<void>;
   /** A picture of the page in its own pixels, also when no window shows it. */
   capturePng(): Promise<Uint8Array>;
 

@@ -166,8 +166,8 @@ export class PageActor {
     if (!isSelect) await tab.view.click(await this.aim(target));
     const writing = { ref: target.ref ?? '', text, clear };
     let outcome = await runInPage(tab.view, writeIntoField, writing);
-    if (outcome === 'editor') {
-      await tab.view.write(text, clear);
+    if (outcome === 'editor' || outcome === 'part') {
+      await tab.view.write(text, clear, outcome === 'part');
       outcome = await runInPage(tab.view, finishWriting, writing);
     }
     if (outcome === 'refused') throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
@@ -382,8 +382,8 @@ interface Writing {
   clear: boolean;
 }
 
-/** What has become of a text; into an editor it goes by keys. */
-type WritingOutcome = 'written' | 'refused' | 'editor';
+/** What has become of a text; into an editor, or a part of one, it goes by keys. */
+type WritingOutcome = 'written' | 'refused' | 'editor' | 'part';
 
 function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): WritingOutcome {
   const { page, clean } = tools;
@@ -424,7 +424,7 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
       page.writingEvent = event;
     };
     page.addEventListener('beforeinput', note, { capture: true, once: true });
-    return 'editor';
+    return element.parentElement?.isContentEditable ? 'part' : 'editor';
   }
   // Buttons and boxes to tick have a value too.
   if (!tools.isEditable(element)) return 'refused';

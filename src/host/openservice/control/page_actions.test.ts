@@ -75,6 +75,16 @@ const pages: Record<string, string> = {
         draw();
       };
     </script>`,
+  // All of one paragraph is selected first.
+  '/paragraphs': `<div contenteditable oninput="document.title = this.innerText.replace(/\\s+/g, '/')">
+      <p contenteditable aria-label="First">Plan</p><p contenteditable>Kept</p></div>
+    <script>
+      onkeydown = (event) => {
+        if (event.key !== 'a' || !event.ctrlKey) return;
+        event.preventDefault();
+        getSelection().selectAllChildren(document.querySelector('p'));
+      };
+    </script>`,
   '/plain': `<div contenteditable aria-label="Plain" style="white-space: pre-wrap"
       oninput="document.title = this.innerText.replaceAll('\\n', '/').replaceAll(' ', '.')">old</div>`,
   // As large editors do: a document of its own, drawn when a script that wrote has ended, and lines that begin with the indentation before them.
@@ -188,7 +198,8 @@ it('writes into fields that live by their keys', async () => {
     await act('/picker', ['/type', { label: 'Day', text: '1 May', submit: true }]),
     await act('/code', ['/type', code]),
     await act('/code', ['/type', { ...code, text: ' b', clear: false }]),
-  ]).toEqual(['1 May', 'a {/}', 'old b']);
+    await act('/paragraphs', ['/type', { label: 'First', text: 'Done' }]),
+  ]).toEqual(['1 May', 'a {/}', 'old b', 'Done/Kept']);
 });
 
 it('means by a name one element for as long as it is there, and never another one', async () => {

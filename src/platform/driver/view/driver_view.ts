@@ -273,9 +273,10 @@ export class DriverView implements ViewPort, PictureSource {
     for (const input of strokeOf(name, modifiers)) await this.useUnlessAsked(input);
   }
 
-  async write(text: string, isInPlace: boolean): Promise<void> {
-    const inputs = listWritingSteps(text, isInPlace, process.platform).flatMap((step): PageInput[] =>
-      'text' in step ? [{ kind: 'text', ...step }] : strokeOf(step.key, step.modifiers),
+  async write(text: string, isInPlace: boolean, isPart = false): Promise<void> {
+    const inputs = listWritingSteps(text, { isInPlace, isPart }, process.platform).flatMap(
+      (step): PageInput[] =>
+        'text' in step ? [{ kind: 'text', ...step }] : strokeOf(step.key, step.modifiers),
     );
     await this.useUnlessAsked(...inputs);
   }

@@ -174,7 +174,11 @@ type WritingStep = { text: string } | { key: string; modifiers: number };
  * How a user writes a text into an editor. Enter alone may send it, and the start of a new line is selected with what
  * the editor has put there by itself.
  */
-export function listWritingSteps(text: string, isInPlace: boolean, platform: NodeJS.Platform): WritingStep[] {
+export function listWritingSteps(
+  text: string,
+  { isInPlace, isPart }: { isInPlace: boolean; isPart: boolean },
+  platform: NodeJS.Platform,
+): WritingStep[] {
   const { control, meta, shift } = MODIFIER;
   const isMac = platform === 'darwin';
   const toStart = isMac ? { key: 'ArrowLeft', modifiers: meta + shift } : { key: 'Home', modifiers: shift };
@@ -191,6 +195,6 @@ export function listWritingSteps(text: string, isInPlace: boolean, platform: Nod
     ...text
       .split(/\r\n?|\n/)
       .flatMap((line, place) => [...(place > 0 ? newLine : []), ...(line ? [{ text: line }] : [])]),
-    ...(isInPlace ? dropRest : []),
+    ...(isInPlace && !isPart ? dropRest : []),
   ];
 }
