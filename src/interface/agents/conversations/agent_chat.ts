@@ -19,7 +19,11 @@ const failureTexts = {
   stop: 'stopFailed',
   decide: 'decisionFailed',
 } as const satisfies Record<ChatFailure, string>;
-const reflectionFailureTexts = { ...failureTexts, start: 'reflectionFailed' } as const;
+const reflectionFailureTexts = {
+  ...failureTexts,
+  start: 'reflectionFailed',
+  retry: 'reflectionFailed',
+} as const;
 
 interface AgentChatOptions {
   agentId: string;
