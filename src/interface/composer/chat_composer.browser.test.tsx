@@ -97,6 +97,20 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+it('takes letters that nobody else wants', async () => {
+  await show();
+  const [button, tree] = ['button', 'div'].map((name) => document.createElement(name));
+  document.body.append(button ?? '', tree ?? '');
+  Object.assign(tree ?? {}, { role: 'tree', tabIndex: 0 });
+  tree?.focus();
+  await sendKey('a');
+  button?.focus();
+  await sendKey(' {ArrowUp}');
+  expect([draft(), document.activeElement]).toEqual(['', button]);
+  await sendKey('So');
+  expect(draft()).toBe('So');
+});
+
 it('takes a picture along that was pasted right before Enter, and shows that it is coming', async () => {
   let bring = (_: DraftPart[]) => {};
   const upload = new Promise<DraftPart[]>((resolve) => {

@@ -7,6 +7,7 @@ import type { ChatComposerProps } from './chat_composer_props';
 import { createComposer, modelChoiceOf } from './composer';
 import { ClearContextDialog } from './context/clear_context_dialog';
 import { DraftField } from './draft/draft_fields';
+import { useFirstLetter } from './first_letter';
 import { ComposerMenu, menuOptionId } from './menus/composer_menu';
 import { PendingQueueTray } from './queue/pending_queue_tray';
 import { PendingSteerBar } from './queue/pending_steer_bar';
@@ -73,6 +74,7 @@ export function ChatComposer(props: ChatComposerProps) {
 
   const element = useRef<HTMLDivElement>(null);
   useOpeningFocus(element, composer.draft.focus, { projectId, sessionId });
+  useFirstLetter(element, composer.draft.focus);
 
   const choiceKey = JSON.stringify(modelChoiceOf(props));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers depend on them

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../design/design.css';
 import '../rich_content/resources/resources.css';
@@ -21,5 +21,25 @@ it('keeps what lies behind the composer there, also under the mouse', async () =
   await userEvent.hover(page.getByText('A line.').first(), { position: { x: 40, y: 60 } });
   const { x, y } = field.element().getBoundingClientRect();
   expect(document.elementFromPoint(x + 5, y + 5)).toBe(field.element());
+  root.unmount();
+});
+
+it('leaves the focus in the text when a button is pressed in mid-sentence', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  const press = vi.fn();
+  root.render(
+    <ConversationStage {...ids} composer={<textarea aria-label="Text" />}>
+      {() => (
+        <button type="button" onClick={press}>
+          Approve
+        </button>
+      )}
+    </ConversationStage>,
+  );
+  await userEvent.click(page.getByLabelText('Text'));
+  await userEvent.click(page.getByText('Approve'));
+  expect(press).toHaveBeenCalledOnce();
+  await expect.element(page.getByLabelText('Text')).toHaveFocus();
   root.unmount();
 });

@@ -1,6 +1,7 @@
 import { ArrowDown } from 'lucide-react';
-import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState } from 'react';
+import { type MouseEvent, type ReactNode, type Ref, useEffect, useLayoutEffect, useState } from 'react';
 import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
+import { isEditableTarget } from '../design/editable_target';
 import { IconButton } from '../design/icon_button';
 import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { useMessages } from '../texts/message_formatter';
@@ -59,6 +60,19 @@ function useConversationKeys(composer: HTMLElement | null, scroller: HTMLElement
   }, [composer, scroller]);
 }
 
+/**
+ * A button that is pressed in mid-sentence leaves the focus in the text: an input method may be in the middle of a word.
+ * What can be dragged needs its press.
+ */
+function keepWriting(event: MouseEvent<HTMLElement>): void {
+  const { target, currentTarget: stage } = event;
+  const focused = document.activeElement;
+  if (!(target instanceof Element) || !isEditableTarget(focused) || !stage.contains(focused)) return;
+  // What lies above the page, such as a menu, is a child only to React.
+  const isButton = stage.contains(target) && target.closest('button, summary') !== null;
+  if (isButton && !target.closest('img, a, [draggable="true"]')) event.preventDefault();
+}
+
 /** The place of a conversation: its messages scroll behind the composer, which floats over their end. */
 export function ConversationStage(props: ConversationStageProps) {
   const { composer, children } = props;
@@ -87,7 +101,8 @@ export function ConversationStage(props: ConversationStageProps) {
   }, [composerElement]);
 
   return (
-    <div className="conversation-stage">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it is the buttons in it that are pressed
+    <div className="conversation-stage" onMouseDown={keepWriting}>
       <section
         ref={setScrollElement}
         aria-label={props.label}

@@ -1,0 +1,40 @@
+import { type RefObject, useEffect } from 'react';
+import { getDesktopPlatform } from '../data/bridge_access';
+import { isEditableTarget } from '../design/editable_target';
+import { isDialogOpen, isLayerOpen } from '../design/open_layers';
+
+/** Where letters have another meaning, or none. */
+const OWN_LETTERS = `input, select, textarea, iframe, [contenteditable], [role="dialog"], [role="alertdialog"], [role="menu"],
+  [role="listbox"], [role="tree"], [role="grid"]`;
+
+type PressedKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'>;
+
+/** A letter, digit or sign, or what pastes. */
+export function isWritingKey(event: PressedKey, isMac: boolean): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  // On some keyboards it is how one writes "@".
+  const isSignKey = event.getModifierState('AltGraph') || (isMac && altKey && !ctrlKey && !metaKey);
+  if (isSignKey || !(ctrlKey || metaKey || altKey)) return [...key].length === 1 && key !== ' ';
+  return key.toLowerCase() === 'v' && !altKey && (isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey);
+}
+
+/** Who has just pressed a button or selected a text goes on writing without a way back into the field. */
+export function useFirstLetter(composer: RefObject<HTMLElement | null>, focus: () => void): void {
+  useEffect(() => {
+    const lead = (event: KeyboardEvent) => {
+      const focused = document.activeElement;
+      if (
+        event.defaultPrevented ||
+        event.isComposing ||
+        !isWritingKey(event, getDesktopPlatform() === 'macos')
+      )
+        return;
+      if (isEditableTarget(focused) || focused?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen())
+        return;
+      const element = composer.current;
+      if (element?.checkVisibility() && !element.closest('[inert]')) focus();
+    };
+    window.addEventListener('keydown', lead);
+    return () => window.removeEventListener('keydown', lead);
+  }, [composer, focus]);
+}
