@@ -38,7 +38,7 @@ const chinese = {
   remove: { schedule: '删除定时任务', connector: '删除连接器' },
   removeText: {
     schedule: (name: string) =>
-      `删除「${name}」后将停止后续调度，并删除该定时任务的执行记录及全部报告。你在其中发过言的会话会保留。`,
+      `删除「${name}」后将停止后续调度，并删除该定时任务的执行记录及其报告。你在其中回答过问题的会话会保留。`,
     connector: (name: string) => `删除「${name}」后将停止该项目的连接器接入，并删除该连接器的事件记录。`,
   },
   removeFailed: { schedule: '移除定时任务失败', connector: '移除连接器失败' },
@@ -84,7 +84,7 @@ const english: Readonly<typeof chinese> = {
   remove: { schedule: 'Delete task', connector: 'Delete connector' },
   removeText: {
     schedule: (name) =>
-      `“${name}” will not run any more, and the record of its runs goes with it, as do all their reports. Conversations in which you have written something stay.`,
+      `“${name}” will not run any more, and the record of its runs goes with it, as do their reports. Conversations in which you have answered a question stay.`,
     connector: (name) => `“${name}” will be disconnected, and the record of its events goes with it.`,
   },
   removeFailed: { schedule: 'The task couldn’t be deleted', connector: 'The connector couldn’t be deleted' },
