@@ -57,12 +57,12 @@ test('reports stay for 5,000 runs, recorded or not, and go with their job, unles
   expect(existsSync(join(state, 'histories/recorded_0.json'))).toBe(false);
   await second.stop();
 
-  // Earlier versions delete what no record names, and what the fifty latest of a `scheduleId` leave.
+  // Earlier versions delete what no record names, and all but the latest fifty of a `scheduleId`.
   const runs = recordsOf(JSON.parse(readFileSync(join(state, 'team_schedule_runs.json'), 'utf8')));
   expect(runs.map((record) => record.traceSessionId).sort()).toEqual(
     [...ids.slice(1), traceSessionId].sort(),
   );
-  expect(runs.filter((record) => 'scheduleId' in record)).toEqual([]);
+  expect(runs.filter((record) => record.scheduleId === scheduleId)).toHaveLength(10);
 
   const third = await startDaemon({ dataDir: first.dataDir });
   const last = new DaemonClient(third);

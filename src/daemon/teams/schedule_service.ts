@@ -26,6 +26,11 @@ interface Parts extends TurnParts, RunConversationParts {
 
 /** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
 const KEPT_RUNS = 5000;
+/**
+ * Earlier versions show the runs that name their job `scheduleId`, and keep the latest 50 of them: with the others goes what
+ * they have to say, as with runs that no record names. So many of a job's are left to one that is started again.
+ */
+const EXPOSED_RUNS = 10;
 
 type StoredSchedule = TeamSchedule &
   TeamScheduleInput & {
@@ -35,19 +40,17 @@ type StoredSchedule = TeamSchedule &
     isDeleted?: boolean;
   };
 
-/**
- * Earlier versions know the job as `scheduleId`. One that is started again deletes the conversations of all runs but the
- * latest 50 of a `scheduleId`, and those that no record names.
- */
-type StoredRun = ScheduleRun & { jobId: string; startedAtMs: number };
-type EarlierRun = StoredRun & { scheduleId?: string };
+/** One without a job only names a conversation. */
+type StoredRun = ScheduleRun & { scheduleId?: string; jobId?: string; startedAtMs: number };
+
+const jobOf = ({ scheduleId, jobId = '' }: StoredRun): string => scheduleId ?? jobId;
 
 const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipped' } as const;
 
 /** The jobs of the project groups: each hands its instruction to the lead when it is due. */
 export class ScheduleService {
   private readonly schedules: JsonList<StoredSchedule>;
-  private readonly runs: JsonList<EarlierRun>;
+  private readonly runs: JsonList<StoredRun>;
 
   constructor(
     folder: string,
@@ -59,24 +62,17 @@ export class ScheduleService {
       noun: { zh: '定时任务', en: 'Schedule' },
       idOf,
     });
-    this.runs = new JsonList<EarlierRun>(join(folder, 'team_schedule_runs.json'), {
+    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
       noun: { zh: '运行记录', en: 'Run' },
       idOf,
       onDamaged,
     });
     // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
-    const changed = this.runs.items.flatMap(({ scheduleId, ...run }) => {
-      const isCutOff = run.status === 'running';
-      if (scheduleId === undefined && !isCutOff) return [];
-      const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
-      return {
-        ...run,
-        jobId: scheduleId ?? run.jobId,
-        ...(isCutOff && { status: 'failed', errorMessage }),
-      };
-    });
-    followUp(() => daemon.unwritten.write('runs', () => this.runs.putAll(changed)));
+    const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
+    const cutOff = this.runs.items.filter(({ status }) => status === 'running');
+    const ended = cutOff.map((run) => ({ ...run, status: 'failed', errorMessage }));
+    followUp(() => daemon.unwritten.write('runs', () => this.runs.putAll(ended)));
     for (const schedule of this.schedules.items) {
       if (schedule.lastRunStatus === 'running')
         followUp(() => this.schedules.put({ ...schedule, lastRunStatus: 'failed' }));
@@ -148,10 +144,10 @@ export class ScheduleService {
   }
 
   /** One record for all times at which the job was due during a run: more of them would push out real runs. */
-  private noteSkipped({ id, jobId }: StoredRun): void {
+  private noteSkipped(unfinished: StoredRun): void {
     this.runs.put({
-      id: `${id}_skipped`,
-      jobId,
+      id: `${unfinished.id}_skipped`,
+      scheduleId: jobOf(unfinished),
       status: 'skipped',
       triggerSource: 'timer',
       startedAtMs: Date.now(),
@@ -165,7 +161,7 @@ export class ScheduleService {
   run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): ScheduleRun {
     const run: StoredRun = {
       id: newId('run'),
-      jobId: schedule.id,
+      scheduleId: schedule.id,
       status: 'running',
       triggerSource,
       startedAtMs: Date.now(),
@@ -190,11 +186,19 @@ export class ScheduleService {
     for (const schedule of this.schedules.items.filter(({ isDeleted }) => isDeleted)) {
       await this.finishRemoval(schedule).catch(console.error);
     }
+    for (const schedule of this.schedules.items) this.shelterRuns(schedule);
     const { sessions, teamSessions } = this.daemon;
-    this.runs.removeWhere(({ id, jobId }) => jobId === '' && !sessions.find(id));
+    this.runs.removeWhere((run) => jobOf(run) === '' && !sessions.find(run.id));
     const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
     const left = teamSessions.listOfSchedules().filter((sessionId) => !recorded.has(sessionId));
-    this.runs.putAll(left.map((id) => ({ id, traceSessionId: id, jobId: '', startedAtMs: 0 })));
+    this.runs.putAll(left.map((id) => ({ id, traceSessionId: id, startedAtMs: 0 })));
+  }
+
+  private shelterRuns(schedule: StoredSchedule): void {
+    const earlier = this.runsOf(schedule).slice(EXPOSED_RUNS);
+    this.runs.putAll(
+      earlier.flatMap(({ scheduleId, ...run }) => (scheduleId ? { ...run, jobId: scheduleId } : [])),
+    );
   }
 
   private async finishRemoval({ id, teamId }: StoredSchedule): Promise<void> {
@@ -208,13 +212,13 @@ export class ScheduleService {
   /** Jobs with the records of their runs. */
   private drop(isGone: (schedule: StoredSchedule) => boolean): void {
     const jobIds = new Set(this.schedules.items.filter(isGone).map(({ id }) => id));
-    this.runs.removeWhere(({ jobId }) => jobIds.has(jobId));
+    this.runs.removeWhere((run) => jobIds.has(jobOf(run)));
     this.schedules.removeWhere(isGone);
   }
 
   /** The newest first. */
   private runsOf(schedule: StoredSchedule): StoredRun[] {
-    return this.runs.items.filter((run) => run.jobId === schedule.id).reverse();
+    return this.runs.items.filter((run) => jobOf(run) === schedule.id).reverse();
   }
 
   /** With their conversations. */
@@ -240,11 +244,12 @@ export class ScheduleService {
   /** Keeps a run, and its outcome with the job, if that is still there. */
   private note(run: StoredRun): StoredRun {
     const keep = () => {
-      const schedule = this.schedules.find(run.jobId);
+      const schedule = this.schedules.find(jobOf(run));
       if (!schedule) return;
       this.runs.put(run);
       const earlier = this.runsOf(schedule).slice(KEPT_RUNS);
       this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
+      this.shelterRuns(schedule);
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
@@ -255,10 +260,7 @@ export class ScheduleService {
 }
 
 /** As clients know it. */
-const describeRun = ({ jobId: scheduleId, ...run }: StoredRun): ScheduleRun & { scheduleId: string } => ({
-  ...run,
-  scheduleId,
-});
+const describeRun = ({ jobId, ...run }: StoredRun): ScheduleRun => ({ scheduleId: jobId, ...run });
 
 const isDue = ({ nextRunAtMs }: StoredSchedule, now: number): boolean =>
   nextRunAtMs !== null && nextRunAtMs <= now;

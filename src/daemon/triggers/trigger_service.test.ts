@@ -64,5 +64,5 @@ test('what was due while no daemon ran is run once afterwards, and says why it c
   );
   await daemon.stop();
   const runs: unknown = JSON.parse(readFileSync(join(state, 'team_schedule_runs.json'), 'utf8'));
-  expect(runs).toMatchObject([{ jobId: 'job', triggerSource: 'timer', status: 'failed' }]);
+  expect(runs).toMatchObject([{ scheduleId: 'job', triggerSource: 'timer', status: 'failed' }]);
 });
