@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { useMessages } from '../texts/message_formatter';
 import { Button } from './button';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog';
@@ -44,6 +44,9 @@ export function ConfirmDialog({
   onClose,
   onCloseAutoFocus,
 }: ConfirmDialogProps) {
+  // The next question may come while the last one still fades.
+  const [last, setLast] = useState({ open, questions: 0 });
+  if (last.open !== open) setLast({ open, questions: last.questions + (open ? 1 : 0) });
   return (
     <Dialog open={open} onOpenChange={() => isBusy || onClose()}>
       <DialogContent
@@ -58,7 +61,10 @@ export function ConfirmDialog({
         </DialogHeader>
         {children}
         {error && <ErrorLine testid={testids.error}>{error}</ErrorLine>}
-        <Answers {...{ action, dismissal, isUncalled, isDestructive, isBusy, testids, onConfirm, onClose }} />
+        <Answers
+          key={last.questions}
+          {...{ action, dismissal, isUncalled, isDestructive, isBusy, testids, onConfirm, onClose }}
+        />
       </DialogContent>
     </Dialog>
   );
