@@ -306,8 +306,7 @@ it('runs no page that reaches the network beside one that knows files', async ()
   expect(await listKinds()).toEqual([`${ID}:view`]);
   await showFile('open.html', '<h1>Open</h1>');
   expect(await listKinds()).toEqual(['open']);
-  await page.click(byId('plugin-drawer-close'));
-  await eventually('a window without frames', () => page.frames().length === 1);
+  await closeTabs();
 });
 
 it('goes on after a press in a PDF, whose viewer no message may reach', async () => {

@@ -21,9 +21,14 @@ interface PreviewRequest {
   [member: string]: unknown;
 }
 
+interface DrawersProps {
+  /** Another page fills the window. */
+  isCovered?: boolean;
+}
+
 /** The drawers at the window's right edge: plugin tabs and execution tasks. */
 export interface SidePanels {
-  Drawers: ComponentType;
+  Drawers: ComponentType<DrawersProps>;
   /** A drawer shows live browser views, which must then stay visible. */
   showsBrowser: ReadableAtom<boolean>;
   /** Answers whether a renderer took the target. */
@@ -38,15 +43,15 @@ export interface SidePanels {
   followSpace(spaceId: string | null): () => void;
 }
 
-function Drawers() {
+function Drawers({ isCovered = false }: DrawersProps) {
   const { tabs, open: isTabShown } = useStore(pluginTabs.state);
   const { open } = useStore(panel.state);
   const hasRoom = useStore(hasRoomForBoth);
   return (
     <>
-      {/* A page that nobody sees must not go on: it could still take the focus, and what is typed next. */}
-      {isTabShown && tabs.length > 0 && <PluginTabDrawer />}
-      {open && (hasRoom || !isTabShown) && <ExecutionTaskSidebar />}
+      {/* A page ends with its tab, not with a look at something else: the user may have written in it. */}
+      {tabs.length > 0 && <PluginTabDrawer isCovered={isCovered} />}
+      {open && !isCovered && (hasRoom || !isTabShown) && <ExecutionTaskSidebar />}
     </>
   );
 }

@@ -82,7 +82,7 @@ export function AppShell({ shell }: { shell: Shell }) {
                 <KeptScreens shell={shell} />
                 {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
               </div>
-              {!isFullWindow && parts && <parts.sidePanels.Drawers />}
+              {parts && <parts.sidePanels.Drawers isCovered={isFullWindow} />}
             </main>
           </div>
         </div>

@@ -11,6 +11,8 @@ interface SideDrawerProps {
   testid: string;
   /** As wide as the window allows, whatever width the user has given it. */
   isMaximized?: boolean;
+  /** Closed; what it holds goes on unseen, and stays as large as it was. */
+  isHidden?: boolean;
   header: ReactNode;
   children: ReactNode;
   onClose(): void;
@@ -23,20 +25,23 @@ export function SideDrawer({
   label,
   testid,
   isMaximized = false,
+  isHidden = false,
   header,
   children,
   onClose,
 }: SideDrawerProps) {
   const width = usePanelWidth(panelId, widths.usual);
   useEffect(() => {
+    if (isHidden) return;
     const opener = findOpener();
     return () => returnFocusTo(opener);
-  }, []);
+  }, [isHidden]);
   return (
     <aside
       className="side-drawer"
       data-testid={testid}
       data-maximized={isMaximized}
+      inert={isHidden}
       aria-label={label}
       style={isMaximized ? undefined : { width }}
     >

@@ -193,7 +193,7 @@ test('a renderer reaches neither the network nor the page around it nor any stor
   await eventually(() => expect(reports).toEqual([['control']]));
 });
 
-test('tabs keep their renderers alive until the drawer closes, and work by keyboard', async () => {
+test('tabs keep their renderers alive, also behind a closed drawer, and work by keyboard', async () => {
   scripts['md.html'] = `function run({ init }) { report('start ' + init.target.path); }`;
   root.render(<sidePanels.Drawers />);
   for (const path of ['a.md', 'b.md', 'c.md']) pluginTabs.openTab({ path, projectId: 'p1' });
@@ -211,9 +211,9 @@ test('tabs keep their renderers alive until the drawer closes, and work by keybo
   await userEvent.keyboard('{Delete}');
   await expect.element(tab('b.md')).toHaveFocus();
   await page.getByTestId('plugin-drawer-close').click();
-  await expect.element(page.getByTestId('plugin-tab-drawer')).not.toBeInTheDocument();
+  await expect.element(page.getByTestId('plugin-tab-drawer')).not.toBeVisible();
   pluginTabs.openTab({ path: 'c.md', projectId: 'p1' });
   await expect.element(tab('c.md')).toHaveAttribute('aria-selected', 'true');
-  const begun = ['start a.md', 'start b.md', 'start c.md'];
-  await eventually(() => expect(reports.toSorted()).toEqual([...begun, ...begun.slice(1)].toSorted()));
+  await expect.element(page.getByTestId('plugin-tab-drawer')).toBeVisible();
+  expect(reports.toSorted()).toEqual(['start a.md', 'start b.md', 'start c.md']);
 });

@@ -157,10 +157,11 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
 }
 
 /** What extensions show beside the page, one tab for each thing. */
-export default function PluginTabDrawer() {
+export default function PluginTabDrawer({ isCovered }: { isCovered: boolean }) {
   const inLocale = useInLocale();
   const state = useStore(pluginTabs.state);
-  const { tabs, activeTabId, maximized } = state;
+  const { tabs, activeTabId, open, maximized } = state;
+  const isHidden = !open || isCovered;
   return (
     <SideDrawer
       panelId="project-group-drawer"
@@ -168,6 +169,7 @@ export default function PluginTabDrawer() {
       label={inLocale({ zh: '插件工作区抽屉', en: 'Extensions' })}
       testid="plugin-tab-drawer"
       isMaximized={maximized}
+      isHidden={isHidden}
       onClose={pluginTabs.closeDrawer}
       header={
         <>
@@ -191,7 +193,7 @@ export default function PluginTabDrawer() {
               target={tab.target}
               placement="drawer-tab"
               conversation={tab.conversation}
-              isShown={tab.id === activeTabId}
+              isShown={!isHidden && tab.id === activeTabId}
               onTitleChange={(title) => pluginTabs.updateTabTitle(tab.id, title)}
             />
           </div>

@@ -137,7 +137,7 @@ export function createPluginTabs({
       if (open && tabs.length > 0) change({ maximized: !maximized });
     },
 
-    /** The tabs stay; their pages begin anew when it opens again. */
+    /** The tabs stay, and their pages go on unseen. */
     closeDrawer: () => change({ open: false, maximized: false }),
 
     /** Moves a tab into a window of its own; without a window it stays. */
