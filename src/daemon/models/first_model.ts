@@ -65,3 +65,19 @@ export function followFirstModel(
     identityOf(first ?? scriptedModels[0]),
   );
 }
+
+/**
+ * Earlier versions have kept a service that had no models yet like one whose models the user has removed. As long as the
+ * second scripted model is chosen anywhere, there was none to be removed: the first would have taken its place.
+ */
+export function awaitFirstModels({
+  providers,
+  settings,
+}: {
+  providers: ProviderStore;
+  settings: SpaceSettings;
+}): void {
+  const [, second] = scriptedModels;
+  if (second && JSON.stringify(settings.categories('text')).includes(second.modelId))
+    providers.awaitFirstModels();
+}

@@ -34,7 +34,7 @@ const canBeAsked = (provider: StoredProvider): boolean =>
   provider.enabled !== false &&
   provider.authType !== 'oauth' &&
   Boolean(provider.baseUrl?.trim()) &&
-  (!provider.protocols || listsChatModels(provider.protocols));
+  (!provider.protocols?.length || listsChatModels(provider.protocols));
 
 /** A listed model as clients store it, too. */
 function describeModel(model: ProviderModelObject, protocols: readonly string[]): ProviderModelObject {

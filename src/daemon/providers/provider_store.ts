@@ -122,7 +122,13 @@ export class ProviderStore {
     const stored = providers[index];
     requireAddresses(changes);
     const names = [...(stored?.formerNames ?? []), ...(stored ? [stored.name] : [])];
-    const changed = { ...stored, ...changes, formerNames: [...new Set(names)] };
+    const changed = {
+      ...stored,
+      ...changes,
+      // Clients read them off the models, and without any the service still speaks as it did.
+      ...(changes.protocols?.length === 0 && { protocols: stored?.protocols }),
+      formerNames: [...new Set(names)],
+    };
     const isAwaiting = !hasModels(changed) && (!stored || awaitsModels(stored));
     const saved = withoutFormerName(
       withStoredKeys({ ...changed, awaitsModels: isAwaiting }, stored),
@@ -133,6 +139,17 @@ export class ProviderStore {
     this.replace(stored ? others.with(index, saved) : [...others, saved]);
     if (stored && stored.name !== saved.name) followUp(() => this.onRename(stored.name, saved.name));
     return saved;
+  }
+
+  /** Has all providers without a model wait for their first one, of which an earlier version hasn't noted whether they do. */
+  awaitFirstModels(): void {
+    const known = this.list();
+    const isUnsure = (provider: StoredProvider) =>
+      provider.awaitsModels === undefined && !hasModels(provider);
+    if (!known.some(isUnsure)) return;
+    this.replace(
+      known.map((provider) => (isUnsure(provider) ? { ...provider, awaitsModels: true } : provider)),
+    );
   }
 
   remove(name: string): void {

@@ -17,7 +17,7 @@ import { FeedbackStore } from '../feedback/feedback_store';
 import { ModelAnswers } from '../model_answers/model_answers';
 import { ServiceCalls } from '../model_answers/service_calls';
 import type { ChosenModel } from '../models/choose_model';
-import { chooseAwaited, followFirstModel } from '../models/first_model';
+import { awaitFirstModels, chooseAwaited, followFirstModel } from '../models/first_model';
 import { ProjectEvents } from '../projects/project_events';
 import type { ProjectFolders } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
@@ -178,6 +178,7 @@ export class Daemon {
 
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
+    followUp(() => awaitFirstModels(this));
     void this.awaitedModels.find();
     followUp(() => this.usage.dropImpossibleCounts());
     followUp(() => this.usage.sumUpOlder());
