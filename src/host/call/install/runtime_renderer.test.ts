@@ -83,7 +83,7 @@ test('only files below the installed interfaces count as their pages', () => {
 
 test.skipIf(process.platform === 'win32')('the installed interfaces move to where the browser reads', () => {
   const folder = join(root, 'browser');
-  for (let start = 0; start < 2; start += 1) moveRuntimeRenderers(dataDir, folder);
+  for (const browser of [join(root, 'earlier'), folder, folder]) moveRuntimeRenderers(dataDir, browser);
   const moved = realpathSync(join(root, own));
   expect([
     relative(folder, moved).startsWith('interface-'),

@@ -1,8 +1,17 @@
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { isPathStrictlyInside, safeCanonicalPath } from '../../common/contained_path';
+import { isInside, isPathStrictlyInside, safeCanonicalPath } from '../../common/contained_path';
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
 import { compareSemver, isNewerVersion, parseSemver } from '../../common/semver';
 import { type BuildMeta, buildOutputFolder, type InstalledApp, readBundledBuildMeta } from './build_meta';
@@ -32,12 +41,12 @@ export function moveRuntimeRenderers(dataDir: string, folder: string | undefined
   const root = resolveRuntimeRendererRoot(dataDir);
   const linked = readLink(root);
   if (linked) mkdirSync(linked, { recursive: true });
-  if (linked || !folder) return;
+  if (!folder || (linked && isInside(linked, folder))) return;
   const place = join(folder, `interface-${createHash('sha256').update(root).digest('hex').slice(0, 12)}`);
   mkdirSync(dirname(root), { recursive: true });
   rmSync(place, { recursive: true, force: true });
   mkdirSync(place, { recursive: true });
-  if (existsSync(root)) cpSync(root, place, { recursive: true });
+  if (existsSync(root)) cpSync(realpathSync(root), place, { recursive: true });
   rmSync(root, { recursive: true, force: true });
   symlinkSync(place, root);
 }
