@@ -160,7 +160,8 @@ export function runHost(platform: Platform, options: HostOptions): void {
       if (!ownedDaemon.endpoint) return { running: false };
       const signal = AbortSignal.timeout(ACTIVITY_LIMIT_MS);
       const request = { ...hostServiceCall('GetTeamActivity', { sessionId }), signal };
-      return parseRecord((await askDaemon(ownedDaemon.endpoint, request)).text);
+      const answer = parseRecord((await askDaemon(ownedDaemon.endpoint, request)).text);
+      return answer?.data ?? answer;
     });
 
   try {

@@ -19,7 +19,7 @@ interface UpdateScheduleOptions {
     'getPrefs' | 'setPrefs' | 'check' | 'download' | 'applyUpdate' | 'deployStaged'
   >;
   app: Pick<AppPort, 'notify'>;
-  /** Whether an agent answers in some window, or the user writes there, which an update would cut off. */
+  /** Whether an agent is at work or the user writes, which an update would cut off. */
   isAppInUse(): Promise<boolean>;
 }
 

@@ -26,8 +26,8 @@ export class UnsavedWork {
   private readonly waiting = new Map<number, (answer: Record<string, unknown>) => void>();
 
   /**
-   * The windows stay, and with them the tabs of their browsers; only their pages begin anew. With
-   * `endsWork`, agents would be cut off, too.
+   * The windows stay, and with them the tabs of their browsers; only their pages begin anew. With `endsWork`, agents would
+   * be cut off, too.
    */
   async mayReload(bindings: readonly WindowBinding[], endsWork = false): Promise<boolean> {
     return this.mayLeave(bindings, async (binding) => (await this.findLost(binding)).names, endsWork);
