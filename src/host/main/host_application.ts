@@ -310,7 +310,11 @@ export function runHost(platform: Platform, options: HostOptions): void {
     shownDataDir,
   });
 
-  const comeForward = (window: WindowPort) => {
+  const comeForward = async (window: WindowPort) => {
+    const binding = state.windowBindings.get(window.page.id);
+    // Where no program may restore it, it comes back as a hidden one does. With unsaved work it asks for the user's click.
+    const canBeginAnew = window.isMinimized && !window.keepsPageHidden;
+    if (canBeginAnew && binding && !(await unsavedWork.isIn(binding))) window.hide();
     if (window.isMinimized) window.restore();
     window.show();
     window.focus();
@@ -320,7 +324,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
   app.secondInstance.subscribe(() => {
     if (state.isAppQuitting) return;
     const window = state.livePrimaryWindow;
-    if (window) comeForward(window);
+    if (window) void comeForward(window);
     else if (app.isReady && !state.singleWindowCreation) void mainWindows.ensureSingleDesktopWindow();
     else state.pendingFocusOnReady = true;
   });
@@ -387,7 +391,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;
       const window = state.livePrimaryWindow;
-      if (window) comeForward(window);
+      if (window) void comeForward(window);
       else void mainWindows.ensureSingleDesktopWindow();
     });
   }

@@ -47,6 +47,10 @@ export class UnsavedWork {
     return this.mayLeave(bindings, async () => [], true);
   }
 
+  async isIn(binding: WindowBinding): Promise<boolean> {
+    return (await this.findLost(binding)).names.length > 0;
+  }
+
   /** For what can wait: whether the pages could begin anew without the user even noticing. */
   async isUserAway(bindings: readonly WindowBinding[]): Promise<boolean> {
     const lost = await Promise.all(bindings.map((binding) => this.findLost(binding)));

@@ -125,7 +125,7 @@ export class DriverWindow implements WindowPort {
   hide(): void {
     if (!this.isVisible) return;
     this.isVisible = false;
-    this.setState('minimized');
+    if (this.state !== 'minimized') this.setState('minimized');
   }
 
   focus(): void {
