@@ -29,6 +29,8 @@ const pages: Record<string, string> = {
   '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
       Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
   '/oauth2/authorize': `<button onclick="opener.postMessage('signed in', '*'); window.close()">Allow</button>`,
+  '/results': `<a href="/plain" target="_blank">Result</a>
+    <button onclick="requestAnimationFrame(() => { document.title = 'menu'; })">More</button>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
   // What one sees there is not what takes the press.
   '/unseen': `<style>.over { position: absolute; inset: 0; opacity: 0 } .card { position: relative; width: 200px }</style>
@@ -262,6 +264,10 @@ it('signs in through a window that reports back and closes itself', async () => 
   const { tabId } = (tabs as { tabId: string }[]).at(-1) ?? {};
   const { status, body } = await ask('/click', { text: 'Allow', tabId });
   expect([status, body.title, body.url]).toEqual([200, 'signed in', `${siteUrl}/shop`]);
+});
+
+it('goes on in a page that draws when it has opened another one', async () => {
+  expect(await act('/results', ['/click', { text: 'Result' }], ['/click', { text: 'More' }])).toBe('menu');
 });
 
 it('goes on in a page that a link has written anew', async () => {

@@ -24,6 +24,8 @@ export class ViewBrowser {
   readonly targetEnded = new Emitter<[targetId: string]>();
   /** A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. */
   readonly windowRequested = new Emitter<[openerFrameId: string, url: string, take?: () => OpenedWindow]>();
+  /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
+  readonly frontPages = new Map<number, string>();
   /** Pages that have appeared and that nobody has claimed yet. */
   private readonly appeared = new Map<string, CDPSession>();
   private openings = 0;

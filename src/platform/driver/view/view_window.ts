@@ -85,6 +85,7 @@ export class ViewWindow {
       this.enqueue(() => this.setWindow({ windowState: 'normal' }));
       this.enqueue(() => this.setFocused(session, true));
     }
+    this.enqueue((page) => this.comeToFront(page));
     await this.orders;
     return session;
   }
@@ -116,8 +117,20 @@ export class ViewWindow {
     this.restTimer = setTimeout(() => {
       this.isAwake = false;
       this.enqueue(({ session }) => this.setFocused(session, false));
-      this.enqueue(() => this.setWindow({ windowState: 'minimized' }));
+      this.enqueue(async ({ browser, targetId }) => {
+        if (browser.frontPages.get(await this.findWindow()) === targetId)
+          await this.setWindow({ windowState: 'minimized' });
+      });
     }, AWAKE_MS);
+  }
+
+  private async comeToFront({ browser, targetId }: OpenedPage): Promise<void> {
+    const windowId = await this.findWindow();
+    const front = browser.frontPages.get(windowId) ?? targetId;
+    browser.frontPages.set(windowId, targetId);
+    if (front === targetId) return;
+    await browser.root.send('Target.activateTarget', { targetId });
+    await this.setWindow({ windowState: 'normal' });
   }
 
   /** The answer waits for a server that keeps the page's next document waiting, and nothing else may. */
@@ -130,12 +143,13 @@ export class ViewWindow {
     // A size that another one has followed is of no use to the page, nor is one without a place.
     if (bounds.width === 0 || bounds.height === 0) return;
     this.wakeSoon();
-    this.enqueue(async ({ browser, targetId }) => {
+    this.enqueue(async (page) => {
       if (bounds.width !== this.bounds.width || bounds.height !== this.bounds.height) return;
+      const { browser } = page;
       const windowId = await this.findWindow();
       const { width, height } = bounds;
-      // A page that another one has opened may share its window, and a size counts for the one in front.
-      await browser.root.send('Target.activateTarget', { targetId });
+      // A size counts for the page in front.
+      await this.comeToFront(page);
       await browser.root.send('Browser.setContentsSize', { windowId, width, height });
     });
   }
