@@ -136,6 +136,7 @@ export class Daemon {
       },
       new ModelWindows((guess) => this.settings.usualWindowTokens(guess)),
     );
+    followUp(() => awaitFirstModels(this));
     this.awaitedModels = new AwaitedModels(this.providers, () => this.projectEvents.tellOfModels());
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);
@@ -178,7 +179,6 @@ export class Daemon {
 
   /** What an earlier version or a crash has left to be done, and nobody waits for. */
   async settle(): Promise<void> {
-    followUp(() => awaitFirstModels(this));
     void this.awaitedModels.find();
     followUp(() => this.usage.dropImpossibleCounts());
     followUp(() => this.usage.sumUpOlder());
