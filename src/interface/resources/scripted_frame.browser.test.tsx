@@ -1,9 +1,12 @@
-import { createRoot } from 'react-dom/client';
-import { afterEach, expect, it } from 'vitest';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { ScriptedFrame } from './scripted_frame';
 
+let root: Root;
 const place = document.createElement('div');
-const root = createRoot(place);
+beforeEach(() => {
+  root = createRoot(place);
+});
 afterEach(() => root.unmount());
 
 it('shows a page again that loads itself anew', async () => {
@@ -16,4 +19,45 @@ it('shows a page again that loads itself anew', async () => {
   </script>`;
   root.render(<ScriptedFrame title="Page" html={html} />);
   await expect.poll(() => said).toEqual(['first', 'second']);
+});
+
+it('serves forms and storages, of which the browser gives such a page none', async () => {
+  document.body.append(place);
+  const said: unknown[] = [];
+  window.addEventListener('message', ({ data }) => Array.isArray(data) && said.push(data));
+  const html = `<form id="tasks"><input name="task" required><button value="add"><b>Add</b></button></form>
+    <form id="search"><input></form>
+    <dialog open><form method="dialog"><button value="yes">Yes</button></form></dialog>
+    <script>
+      const [add, task, find] = ['b', 'input', '#search input'].map((name) => document.querySelector(name));
+      const dialog = document.querySelector('dialog');
+      const say = (...words) => parent.postMessage(words, '*');
+      addEventListener('submit', (event) => {
+        if (event.target.method !== 'dialog') event.preventDefault();
+        say(event.target.id, event.submitter?.value);
+      });
+      dialog.onclose = () => {
+        localStorage.answer = dialog.returnValue;
+        sessionStorage.setItem('count', 1);
+        say(localStorage.getItem('answer'), localStorage.length, sessionStorage.count, localStorage.getItem('count'));
+      };
+      const steps = [
+        () => add.click(),
+        () => { task.value = 'Milk'; add.click(); },
+        () => find.dispatchEvent(new KeyboardEvent('keypress', { key: 'Enter', bubbles: true })),
+        () => document.querySelector('#search').requestSubmit(),
+        () => dialog.querySelector('button').click(),
+      ];
+      steps.forEach((step, index) => setTimeout(step, index * 50));
+    </script>`;
+  root.render(<ScriptedFrame title="Page" html={html} />);
+  await expect
+    .poll(() => said)
+    .toEqual([
+      ['tasks', 'add'],
+      ['search', undefined],
+      ['search', undefined],
+      ['', 'yes'],
+      ['yes', 1, '1', null],
+    ]);
 });

@@ -167,6 +167,7 @@ test('a page among messages speaks in their conversation alone, after the userâ€
 });
 
 test('a renderer reaches neither the network nor the page around it nor any storage', async () => {
+  localStorage.setItem('secret', 'text');
   scripts['md.html'] = `
     const reach = {
       network: () => fetch('${location.origin}', { mode: 'no-cors' }),
@@ -174,7 +175,7 @@ test('a renderer reaches neither the network nor the page around it nor any stor
         addEventListener('securitypolicyviolation', reject);
         document.documentElement.append(Object.assign(document.createElement('iframe'), { src: '${location.origin}', onload: resolve }));
       }),
-      storage: () => localStorage.length,
+      storage: () => localStorage.length || Promise.reject(),
       cookies: () => document.cookie,
       database: () => indexedDB.open('x').onsuccess,
       parent: () => parent.document.title,
