@@ -85,17 +85,24 @@ test.each<
 });
 
 test.each([
-  [400, "content.type: ['text']", ['old', 'new']],
-  [500, 'Internal server error', []],
-  [500, 'Images are not supported', ['old', 'new']],
-])('knows which pictures a service refuses after %i: %s', (status, detail, refused) => {
-  const reading = { instructions: '', messages, functions: [] };
-  const search = new MannerSearch(
-    { model: scriptedModels[0], reasoningEffort: null, serviceTier: null },
-    { baseUrl: 'http://gateway/v1', own: 'openai-compatible', known: undefined },
-  );
-  while (picturesIn(search.manners).length > 0)
-    expect(search.goOn(refuse(status, detail), reading)).toBeNull();
-  const { refusedPictures } = search.learnFrom({ shortfall: null, opening: 'text' }, reading);
-  expect(refusedPictures.toSorted()).toEqual(refused.toSorted());
-});
+  [400, "content.type: ['text']", ['new old', 'new old']],
+  [500, 'Internal server error', ['', 'new old']],
+  [500, 'Images are not supported', ['new old', 'new old']],
+])(
+  'knows which pictures a service refuses after one question and two with %i: %s',
+  (status, detail, expected) => {
+    const reading = { instructions: '', messages, functions: [] };
+    let known: Manners | undefined;
+    const refused = expected.map(() => {
+      const search = new MannerSearch(
+        { model: scriptedModels[0], reasoningEffort: null, serviceTier: null },
+        { baseUrl: 'http://gateway/v1', own: 'openai-compatible', known },
+      );
+      while (picturesIn(search.manners).length > 0)
+        expect(search.goOn(refuse(status, detail), reading)).toBeNull();
+      known = search.learnFrom({ shortfall: null, opening: 'text' }, reading);
+      return known.refusedPictures.toSorted().join(' ');
+    });
+    expect(refused).toEqual(expected);
+  },
+);

@@ -111,11 +111,14 @@ export class MannerSearch {
     const omitted = manners.seesPictures
       ? manners.refusedPictures
       : [...new Set([...manners.refusedPictures, ...listPictures(messages).map(({ id }) => id)])];
+    const known = [...first.refusedPictures, ...first.doubtfulPictures];
+    const isDoubtful = (id: string) => this.refusals.some(isOwnFault) && !known.includes(id);
     return {
       ...manners,
       // What it has refused isn't sent again, while a new picture gets its own try.
       seesPictures: true,
-      refusedPictures: this.refusals.some(isOwnFault) ? first.refusedPictures : omitted,
+      refusedPictures: omitted.filter((id) => !isDoubtful(id)),
+      doubtfulPictures: omitted.filter(isDoubtful),
       readsDocuments: true,
       calls: manners.calls || first.calls,
       takesFunctions: manners.takesFunctions || this.misses > 0,

@@ -16,6 +16,8 @@ export interface Manners {
   mostPictureBytes: number | null;
   /** The ids of pictures that it won't take, though it sees others. */
   refusedPictures: readonly string[];
+  /** Those with which it has failed once, while it may have been down. */
+  doubtfulPictures: readonly string[];
   readsDocuments: boolean;
   takesFunctions: boolean;
   /** What it lets a model write, where that has turned out to be less than it was asked for. */
@@ -47,6 +49,7 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
     seesPictures: true,
     mostPictureBytes: null,
     refusedPictures: [],
+    doubtfulPictures: [],
     readsDocuments: true,
     takesFunctions: true,
     mostOutputTokens: null,

@@ -147,6 +147,10 @@ test('of several pictures only the one that a service refuses is left out, and t
   ]);
   // By then it was known.
   expect(strict.requests).toHaveLength(3);
+  // Another one learns it anew, as this one does after a restart, and the user knows it already.
+  await addProvider('Strict, too', { baseUrl: strict.baseUrl });
+  const other = { ...session, providerName: 'Strict, too', modelId: 'steady', userPrompt: 'And now?' };
+  expect(countMissed(await chat(other))).toBe(0);
   const again = { ...session, attachmentIds };
   expect(countMissed(await chat({ ...again, providerName: 'Strict', modelId: 'steady' }))).toBe(1);
   expect(countMissed(await chat({ ...again, modelId: 'simple' }))).toBe(3);

@@ -1,9 +1,9 @@
 import type { ModelMessage, ToolResultPart } from 'ai';
-import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, parseRecord, recordOf } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import { GivenUp } from '../chat/given_up';
+import { filesOf, GivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -321,9 +321,24 @@ export class ModelAnswers {
     this.hasRecalled = true;
   }
 
+  /** Whether an earlier answer says of a file that comes with none of the latest words that the model didn't get it. */
+  private isToldBefore(attachmentId: string): boolean {
+    const { messages } = this.daemon.sessions.history(this.turn.session);
+    const latest = messages.at(-1);
+    if (!latest || filesOf(latest).includes(attachmentId)) return false;
+    return messages.some(({ orderedParts = [] }) =>
+      orderedParts.some(
+        (part) =>
+          part.type === 'tool' &&
+          part.status === 'error' &&
+          parseRecord(part.argumentsJson)?.attachmentId === attachmentId,
+      ),
+    );
+  }
+
   /** Once for each turn, as above. */
   private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
-    if (this.shownPictures.has(id)) return;
+    if (this.shownPictures.has(id) || this.isToldBefore(id)) return;
     this.shownPictures.add(id);
     if (reason !== null) {
       const told = reason && ` (${reason})`;
