@@ -132,10 +132,22 @@ test('leaves every other link of a list or a line free while the buttons of one 
           <Fragment key={index}>{link(name)}, </Fragment>
         ))}
       </p>
+      <div className="markdown-table" style={{ width: 'fit-content', overflowX: 'auto' }}>
+        <table>
+          <tbody>
+            {names.map((name) => (
+              <tr key={name}>
+                <td>The words before a link</td>
+                <td>{link(name)}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
     </div>,
   );
   const links = page.getByTestId('citation-file-chip');
-  await expect.poll(() => links.elements().length).toBe(12);
+  await expect.poll(() => links.elements().length).toBe(15);
   const findCovered = () =>
     links.elements().filter((one) => {
       const { left, top, width, height } = one.getBoundingClientRect();
@@ -148,6 +160,8 @@ test('leaves every other link of a list or a line free while the buttons of one 
     covered.push(...findCovered());
   }
   expect(covered).toEqual([]);
+  const table = document.querySelector('.markdown-table') as Element;
+  expect([table.scrollWidth, table.scrollHeight]).toEqual([table.clientWidth, table.clientHeight]);
   // Where there is room, they can be had without the keyboard.
   await links.nth(1).hover();
   await page.getByTestId('resource-reveal-in-finder').nth(1).hover();
