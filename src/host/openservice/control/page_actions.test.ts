@@ -42,6 +42,8 @@ const pages: Record<string, string> = {
       I have read all of <a href="#terms" onclick="document.title = 'terms'">the terms of this shop</a> and agree</label>
     <ul><li onclick="document.title = 'row'"><span style="pointer-events: none">Second row</span></ul>
     <div class="card"><h3>Lisbon</h3><a href="#lisbon" class="over" onclick="document.title = 'card'">Read</a></div>
+    <ul onclick="document.title = event.target.id"><li role="treeitem" id="folder">Papers
+      <ul><li role="treeitem" id="first">One<li role="treeitem" id="second">Two</ul></ul>
     <div class="card"><h3>Porto</h3></div><p>Only words</p>
     <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
@@ -164,7 +166,17 @@ it('presses what it was asked to press, or says why not', async () => {
 
 it('presses what takes the press of what one sees', async () => {
   const pressed: Record<string, unknown> = {};
-  const texts = ['Photo', 'Video', 'Week', 'I have read', 'Second row', 'Lisbon', 'Porto', 'Only words'];
+  const texts = [
+    'Photo',
+    'Video',
+    'Week',
+    'I have read',
+    'Second row',
+    'Lisbon',
+    'Papers',
+    'Porto',
+    'Only words',
+  ];
   for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
   const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
   expect(pressed).toEqual({
@@ -174,6 +186,7 @@ it('presses what takes the press of what one sees', async () => {
     'I have read': 'agreed',
     'Second row': 'row',
     Lisbon: 'card',
+    Papers: 'folder',
     Porto: refusal,
     'Only words': refusal,
   });

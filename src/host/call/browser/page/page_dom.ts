@@ -8,7 +8,7 @@ interface PageOption {
   disabled: boolean;
 }
 
-interface PageBox {
+export interface PageBox {
   left: number;
   top: number;
   bottom: number;
@@ -56,7 +56,6 @@ export interface PageElement extends PageNode, PageRoot {
   value?: unknown;
   type?: unknown;
   href?: unknown;
-  labels?: Iterable<PageElement> | null;
   /** Of a select, as is the place of the chosen one. */
   options?: Iterable<PageOption>;
   selectedIndex?: number;
@@ -93,6 +92,7 @@ interface PageDocument extends PageRoot {
   body: PageElement | null;
   documentElement: (PageElement & { scrollHeight: number }) | null;
   createElement(name: string): PageElement;
+  createRange(): { selectNodeContents(node: PageNode): void; getClientRects(): Iterable<PageBox> };
 }
 
 interface PageStyle {

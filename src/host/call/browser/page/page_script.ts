@@ -21,36 +21,29 @@ export function buildPageScript<Input>(
   return `(${script})((${createPageTools})(globalThis), ${JSON.stringify(input) ?? 'undefined'})`;
 }
 
-/** More than one script names. */
-const NAMES_AT_ONCE = 100;
-
 /**
- * Runs scripts that name elements. The numbers go on from page to page and from tab to tab, also while several are
- * read at once, so that a name from an earlier answer never means something else.
+ * Runs scripts that name elements. The names are numbers, and every hundred of them belongs to one document alone, also
+ * while several are read at once: so a name from an earlier answer never means something else.
  */
 export class ElementNames {
-  private lastNumber = 0;
-  private running = 0;
+  /** Those that no document has needed yet. */
+  private readonly freeHundreds: number[] = [];
+  private hundreds = 0;
 
   async runInPage<Input, Answer>(
     view: Pick<ViewPort, 'runScript'>,
     script: (tools: PageTools, input: Input) => Answer,
     input: Input,
   ): Promise<Awaited<Answer>> {
-    const start = this.lastNumber + this.running * NAMES_AT_ONCE;
-    let end = start + NAMES_AT_ONCE;
-    this.running += 1;
-    try {
-      const result = await view.runScript(
-        `(async (tools) => ({ answer: await (${script})(tools, ${JSON.stringify(input)}), lastNumber: tools.refs.last }))(
-          (${createPageTools})(globalThis, ${start}))`,
-      );
-      const { answer, lastNumber } = result as { answer: Awaited<Answer>; lastNumber: number };
-      end = lastNumber;
-      return answer;
-    } finally {
-      this.running -= 1;
-      this.lastNumber = Math.max(this.lastNumber, end);
-    }
+    const hundred = this.freeHundreds.pop() ?? this.hundreds;
+    this.hundreds = Math.max(this.hundreds, hundred + 1);
+    const result = await view.runScript(
+      `(async (tools) => ({ answer: await (${script})(tools, ${JSON.stringify(input)}), isTaken: tools.isHundredTaken() }))(
+        (${createPageTools})(globalThis, ${hundred}))`,
+    );
+    // The function above has made it.
+    const { answer, isTaken } = result as { answer: Awaited<Answer>; isTaken: boolean };
+    if (!isTaken) this.freeHundreds.push(hundred);
+    return answer;
   }
 }

@@ -1,11 +1,11 @@
-import type { PageElement, PageGlobals, PageNode, PageRoot } from './page_dom';
+import type { PageBox, PageElement, PageGlobals, PageNode, PageRoot } from './page_dom';
 
 /**
  * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
  * and how they are found again. Pages run this function from its source text, so it may use nothing from
- * outside itself. New names of elements have higher numbers than the one it is given.
+ * outside itself. Elements get their names from the hundred numbers that it is given, once the page has used up its own.
  */
-export function createPageTools(page: PageGlobals, lastNumber = 0) {
+export function createPageTools(page: PageGlobals, freshHundred = 0) {
   const { document } = page;
   const CURSOR_SELECTOR = '#__tessarin_cua_cursor__';
   const MAXIMUM_DEPTH = 6;
@@ -16,6 +16,7 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     ...['button', 'link', 'tab', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option'].map(withRole),
     ...['checkbox', 'radio', 'switch', 'treeitem', ...EDITABLE_ROLES].map(withRole),
   ].join();
+  const PRESSABLE = `${CONTROLS}, li, [onclick]`;
   const INTERACTIVE_SELECTOR = `${CONTROLS}, [contenteditable], [tabindex]:not([tabindex="-1"])`;
   const EDITABLE_SELECTOR = [
     ...['input', 'textarea', '[contenteditable="true"]', '[contenteditable=""]'],
@@ -30,11 +31,15 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
   // Names of elements
   page.elementRefs ??= { byRef: new Map(), byElement: new WeakMap(), last: 0 };
   const refs = page.elementRefs;
-  refs.last = Math.max(refs.last, lastNumber);
+  let hasTakenHundred = false;
   /** An element keeps its name, and no other one gets it. */
   function refOf(element: PageElement): string {
     const known = refs.byElement.get(element);
     if (known) return known;
+    if (refs.last % 100 === 0) {
+      refs.last = freshHundred * 100;
+      hasTakenHundred = true;
+    }
     refs.last += 1;
     const ref = `e${refs.last}`;
     refs.byRef.set(ref, element);
@@ -64,10 +69,27 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     return width > 0 && height > 0;
   }
 
+  /** What an element says, or what a component shows in it. */
+  function wordsOf(element: PageElement): string {
+    const shown = [...element.querySelectorAll('slot')].flatMap((slot) => [
+      ...(slot.assignedNodes?.() ?? []),
+    ]);
+    return clean(textOf(element)) || clean(shown.map(({ textContent }) => textContent).join(' '));
+  }
   /** What a label says beside the field that stands in it. */
   function textOfLabel(label: PageElement): string {
     const fields = [...label.querySelectorAll('select, textarea, [contenteditable]')];
-    return clean(fields.reduce((text, field) => text.replace(textOf(field), ''), textOf(label)));
+    return clean(fields.reduce((text, field) => text.replace(clean(textOf(field)), ''), wordsOf(label)));
+  }
+  let labels: Map<PageElement, PageElement[]> | undefined;
+  /** A large page would take long to answer this for each of its controls alone. */
+  function labelsOf(control: PageElement): PageElement[] {
+    if (!labels) {
+      labels = new Map();
+      for (const label of queryDeep('label'))
+        if (label.control) labels.set(label.control, [...(labels.get(label.control) ?? []), label]);
+    }
+    return labels.get(control) ?? [];
   }
   /** What others say of an element: its labels, and the texts to which it refers. */
   function outerLabelsOf(element: PageElement): string[] {
@@ -78,14 +100,14 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
       .map((id) => id && findById(id))
       .flatMap((named) => (named ? [clean(textOf(named))] : []))
       .filter(Boolean);
-    const labels = [...(element.labels ?? [])];
-    if (labels.length === 0 && isEditable(element)) {
+    const own = [...labelsOf(element)];
+    if (own.length === 0 && isEditable(element)) {
       const selector = `label[for="${element.id.replace(/[\\"]/g, (letter) => `\\${letter}`)}"]`;
-      if (element.id) labels.push(...root.querySelectorAll(selector), ...document.querySelectorAll(selector));
+      if (element.id) own.push(...root.querySelectorAll(selector), ...document.querySelectorAll(selector));
       const around = element.closest('label');
-      if (around) labels.push(around);
+      if (around) own.push(around);
     }
-    return [...labels.map(textOfLabel), naming.join(' '), ...naming].filter(Boolean);
+    return [...own.map(textOfLabel), naming.join(' '), ...naming].filter(Boolean);
   }
 
   function labelOf(element: PageElement): string {
@@ -95,17 +117,9 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     const [outerLabel = ''] = attribute ? [] : outerLabelsOf(element);
     // Nobody sees the value of a button.
     const value = isPassword(element) || element.localName === 'button' ? '' : clean(element.value);
-    const text = attribute || (isField && outerLabel) || value || clean(textOf(element)) || outerLabel;
-    return (text || innerLabelOf(element)).slice(0, 60);
-  }
-  /** Of an element without a text of its own: that of its control, its picture, or what a component shows in it. */
-  function innerLabelOf(element: PageElement): string {
-    if (element.control) return labelOf(element.control);
-    const shown = [...element.querySelectorAll('slot')].flatMap((slot) => [
-      ...(slot.assignedNodes?.() ?? []),
-    ]);
+    const text = attribute || (isField && outerLabel) || value || wordsOf(element) || outerLabel;
     const picture = element.querySelector('img[alt]')?.getAttribute('alt');
-    return clean(shown.map(({ textContent }) => textContent).join(' ')) || clean(picture);
+    return (text || (element.control ? labelOf(element.control) : clean(picture))).slice(0, 60);
   }
 
   function isContentEditable(element: PageElement): boolean {
@@ -252,6 +266,10 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     return host;
   }
 
+  const centreOf = ({ left, top, width, height }: PageBox) => ({
+    x: Math.round(left + width / 2),
+    y: Math.round(top + height / 2),
+  });
   /**
    * Brings the element to the middle of the view and answers its centre. That of a text which wraps is the centre of
    * its longest line, since its whole box has corners where others are.
@@ -262,8 +280,7 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     const sizeOf = ({ width, height }: { width: number; height: number }) => width * height;
     const [largest] = [...element.getClientRects()].sort((first, second) => sizeOf(second) - sizeOf(first));
     const isLine = largest && sizeOf(largest) > 0;
-    const { left, top, width, height } = isLine ? largest : element.getBoundingClientRect();
-    return { x: Math.round(left + width / 2), y: Math.round(top + height / 2) };
+    return centreOf(isLine ? largest : element.getBoundingClientRect());
   }
 
   function findAt(x: number, y: number): PageElement | undefined {
@@ -300,7 +317,7 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     ) {
       if (node.nodeType !== 1) continue;
       const element = node as PageElement;
-      if (element.matches(`${CONTROLS}, li, [onclick]`)) return element.control ?? element;
+      if (element.matches(PRESSABLE)) return element.control ?? element;
       if (page.getComputedStyle(element).cursor === 'pointer') pressed = element;
     }
     return pressed;
@@ -324,9 +341,12 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
   /** Whether a click on what lies there is one on the element. */
   function isReachedBy(element: PageElement, hit: PageElement): boolean {
     const pressed = findPressed(hit);
-    // There may be links in a label.
+    // There may be links in a label, and in an entry of a tree further ones.
     if (element.control) return pressed === element.control;
-    if (holds(element, hit)) return true;
+    if (holds(element, hit)) {
+      const isOther = pressed && pressed !== element && holds(element, pressed) && element.matches(PRESSABLE);
+      return !isOther || labelOf(pressed) === labelOf(element);
+    }
     // Parts of a control may let everything through to it.
     if (holds(hit, element) && hit.matches(INTERACTIVE_SELECTOR)) return true;
     const wanted = findPressed(element);
@@ -334,22 +354,36 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     const isUnseenField = pressed.localName === 'input' && !isVisible(pressed);
     return (!wanted || holds(wanted, pressed) || isUnseenField) && isLaidOver(element, pressed);
   }
+  /** Where the first words in it are drawn. */
+  function findWords(node: PageNode): PageBox | undefined {
+    if (node.nodeType === 3) {
+      const range = document.createRange();
+      range.selectNodeContents(node);
+      return [...range.getClientRects()].find(({ width, height }) => width >= 4 && height >= 4);
+    }
+    for (const inner of node.childNodes) {
+      const words = findWords(inner);
+      if (words) return words;
+    }
+    return undefined;
+  }
   /** Where a click reaches the element. A label and its control are one, whichever of them is in reach. */
   function findPoint(element: PageElement): { x: number; y: number } | undefined {
-    const others = [element.control, ...(element.labels ?? [])].filter((other) => other && hasBox(other));
+    const others = [element.control, ...labelsOf(element)].filter((other) => other && hasBox(other));
     for (const place of [element, ...others]) {
       if (!place) continue;
-      const points = [revealCentre(place)];
-      // In the middle of a label may be a link.
-      const [line] = place.control ? place.getClientRects() : [];
-      if (line) points.push({ x: Math.round(line.left + 3), y: Math.round(line.top + line.height / 2) });
+      const centre = revealCentre(place);
+      const words = findWords(place);
+      const points = [centre, ...(words ? [centreOf(words)] : [])];
       const reached = points.find(({ x, y }) => {
         const hit = findHit(x, y);
         return hit && isReachedBy(place, hit);
       });
       if (reached) return reached;
     }
-    return undefined;
+    const centre = revealCentre(element);
+    const hit = findHit(centre.x, centre.y);
+    return hit && !element.control && holds(element, hit) ? centre : undefined;
   }
 
   /** Code editors take the keys in a field of which one sees nothing. What they draw over it is what one writes into. */
@@ -382,7 +416,7 @@ export function createPageTools(page: PageGlobals, lastNumber = 0) {
     clean,
     textOf,
     isPassword,
-    refs,
+    isHundredTaken: () => hasTakenHundred,
     refOf,
     resolveRef,
     forgetGoneRefs,
