@@ -20,14 +20,18 @@ export function createPageTurns() {
   const guests = map<Record<string, Guest | undefined>>({});
   let wishes = 0;
   let keys = 0;
+  let last: PageKind | null = null;
 
   return {
-    /** The kind that may show now: that of the page on show that was asked for last. */
+    /** The kind that may show now: that of the page on show that was asked for last. Unseen, it goes on. */
     kind: computed(guests, (all): PageKind | null => {
-      const [first] = Object.values(all)
-        .filter((guest) => guest !== undefined)
-        .toSorted((left, right) => Number(right.isShown) - Number(left.isShown) || right.wish - left.wish);
-      return first?.kind ?? null;
+      const present = Object.values(all).filter((guest) => guest !== undefined);
+      const [first] = present
+        .filter(({ isShown }) => isShown)
+        .toSorted((left, right) => right.wish - left.wish);
+      const isLastPresent = present.some(({ kind }) => kind === last);
+      last = first?.kind ?? (isLastPresent ? last : (present[0]?.kind ?? null));
+      return last;
     }),
 
     createKey(): string {
@@ -35,12 +39,13 @@ export function createPageTurns() {
       return `page${keys}`;
     },
 
-    /** Until the returned function is called. */
-    enter(key: string, { isAskedFor, ...guest }: Omit<Guest, 'wish'> & { isAskedFor: boolean }): () => void {
+    /** Called again when something about the page has changed. */
+    enter(key: string, { isAskedFor, ...guest }: Omit<Guest, 'wish'> & { isAskedFor: boolean }): void {
       if (isAskedFor) wishes += 1;
       guests.setKey(key, { ...guest, wish: isAskedFor ? wishes : 0 });
-      return () => guests.setKey(key, undefined);
     },
+
+    leave: (key: string) => guests.setKey(key, undefined),
   };
 }
 
@@ -58,8 +63,8 @@ export function usePageTurn(kind: PageKind | null, isShown: boolean, isAskedFor:
   const [wishes, setWishes] = useState(0);
   const turn = useStore(pageTurns.kind);
   useLayoutEffect(() => {
-    if (kind)
-      return pageTurns.enter(key, { kind, isShown, isAskedFor: isShown && (isAskedFor || wishes > 0) });
+    if (kind) pageTurns.enter(key, { kind, isShown, isAskedFor: isShown && (isAskedFor || wishes > 0) });
   }, [key, kind, isShown, isAskedFor, wishes]);
+  useLayoutEffect(() => () => pageTurns.leave(key), [key]);
   return { mayShow: kind === null || kind === turn, takeTurn: () => setWishes(wishes + 1) };
 }

@@ -209,7 +209,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (event.source !== page.top || (event.data !== judgedMessage && event.data !== returnMessage)) return;
     event.stopImmediatePropagation();
     if (event.data === judgedMessage) holdsKeys = false;
-    else lastFocused?.focus?.();
+    else if (page.document.activeElement?.localName === 'body') lastFocused?.focus?.();
   };
 
   // The browser would enlarge only the address that the page shows now. Were the wheel listened to at all times, every
