@@ -66,7 +66,6 @@ export class BrowserProcess {
     const started = new BrowserProcess(settings, browser, zoom);
     started.firstPage = started.expectPage();
     await started.watchPages();
-    if (process.platform === 'linux') started.learnWindowSystem().catch(() => undefined);
     return started;
   }
 
@@ -99,6 +98,13 @@ export class BrowserProcess {
     } catch {
       return false; // A file address of another computer, or with an encoded separator.
     }
+  }
+
+  /** The browser chooses it by itself, and then has it among its arguments. At its start it has better things to do. */
+  async learnWindowSystem(): Promise<void> {
+    if (process.platform !== 'linux') return;
+    const { commandLine } = await this.root.send('SystemInfo.getInfo');
+    this.canRestoreWindows = !commandLine.includes('--ozone-platform=wayland');
   }
 
   async close(): Promise<void> {
@@ -164,12 +170,6 @@ export class BrowserProcess {
     renameSingletonLock(settings.profilePath);
     const parameters = [...sharedArguments(settings), windowArgument(settings)];
     await once(spawn(settings.browserPath, parameters, { stdio: 'ignore', signal }), 'exit');
-  }
-
-  /** The browser chooses it by itself, and then has it among its arguments. */
-  private async learnWindowSystem(): Promise<void> {
-    const { commandLine } = await this.root.send('SystemInfo.getInfo');
-    this.canRestoreWindows = !commandLine.includes('--ozone-platform=wayland');
   }
 
   private async watchPages(): Promise<void> {

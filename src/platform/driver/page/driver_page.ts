@@ -393,6 +393,7 @@ export class DriverPage implements PagePort {
     this.document.loaded.subscribe(() => {
       if (this.browser?.isStartPage(this.url)) return;
       this.guardWindow(session);
+      this.browser?.learnWindowSystem().catch(() => undefined);
       // From now on the log says where a line comes from.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => undefined);
       this.loaded.emit();
