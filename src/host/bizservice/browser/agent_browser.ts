@@ -51,8 +51,8 @@ interface BrowserSessionState {
   isBlank: boolean;
   scroll: PageScroll;
   elements: CompactElement[];
-  /** What the page has asked while nobody saw it, and what it was told. */
-  questions?: { type: string; message: string; answer: 'yes' | 'no' }[];
+  /** What the page has asked or said while nobody saw it, and what it was told. */
+  questions?: { type: string; message: string; answer?: 'yes' | 'no' }[];
 }
 
 interface SessionNavigateOptions extends PageReadyOptions {
@@ -461,7 +461,7 @@ export class AgentBrowser {
     const questions = withoutCredentials(view.takeUnseenAnswers()).map(({ type, message, isAccepted }) => ({
       type,
       message: message.slice(0, LONGEST_QUESTION),
-      answer: isAccepted ? ('yes' as const) : ('no' as const),
+      ...(type !== 'alert' && { answer: isAccepted ? ('yes' as const) : ('no' as const) }),
     }));
     const url = snapshot.url || tab.url;
     return {

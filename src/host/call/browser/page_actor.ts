@@ -387,7 +387,7 @@ type WritingOutcome = 'written' | 'refused' | 'editor' | 'part';
 
 function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): WritingOutcome {
   const { page, clean } = tools;
-  const element = tools.resolveRef(ref);
+  const element = tools.findWritten(ref);
   if (!element) return 'refused';
   // Date pickers read along with the keys, and would go on with the date that they know.
   const announce = (...names: string[]) => {
@@ -396,7 +396,9 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
       element.dispatchEvent(new Event(name, { bubbles: true, key: text.slice(-1) }));
     }
   };
-  element.focus();
+  const focused = tools.findFocused();
+  // A terminal would take it from the field that reads its keys.
+  if (!focused || !tools.holds(element, focused)) element.focus();
 
   if (element.options) {
     const options = [...element.options];
@@ -415,10 +417,10 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
   }
 
   if (tools.isContentEditable(element) || typeof element.value !== 'string') {
-    const focused = tools.findFocused();
+    const reader = tools.findFocused();
     // The keys would go nowhere, or into another field.
-    if (!focused || !(tools.isEditable(focused) || focused.localName === 'iframe')) return 'refused';
-    if (!tools.holds(element, focused) && !tools.holds(focused, element)) return 'refused';
+    if (!reader || !(tools.isEditable(reader) || reader.localName === 'iframe')) return 'refused';
+    if (!tools.holds(element, reader) && !tools.holds(reader, element)) return 'refused';
     page.writingEvent = undefined;
     const note = (event: PageEvent) => {
       page.writingEvent = event;
@@ -447,7 +449,7 @@ function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): Writin
 /** Editors take the keys in their own time, and some only take a paste. */
 async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): Promise<WritingOutcome> {
   const { page } = tools;
-  const element = tools.resolveRef(ref);
+  const element = tools.findWritten(ref);
   if (!element) return 'refused';
   /** Placeholders are no text of the field, but code editors draw theirs for nobody else than the eye. */
   const collectText = (node: PageNode, unwanted: string): string => {
@@ -463,8 +465,8 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
     .map(squeeze)
     .sort((first, second) => second.length - first.length);
   const samples = [wanted.slice(0, 48), wanted.slice(-48), longestLine];
+  const PLACEHOLDER = '[data-slate-placeholder]';
   const hasText = () => {
-    const PLACEHOLDER = '[data-slate-placeholder]';
     if (!wanted)
       return !clear || squeeze(collectText(element, `${PLACEHOLDER}, [aria-hidden="true"]`)) === '';
     const held = squeeze(collectText(element, PLACEHOLDER));
@@ -479,8 +481,8 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
   }
 
   if (await isThereSoon()) return 'written';
-  // Into a frame nobody can look from here.
-  if (!tools.isEditable(element)) return tools.findFocused()?.localName === 'iframe' ? 'written' : 'refused';
+  // Into a frame nobody can look from here, nor at words that are only painted.
+  if (!tools.isEditable(element)) return collectText(element, PLACEHOLDER).trim() ? 'refused' : 'written';
   if (!wanted) return 'refused';
   const clipboardData = new page.DataTransfer();
   clipboardData.setData('text/plain', text);
@@ -496,7 +498,7 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
 
 function submitField(tools: PageTools, { ref }: Writing): void {
   const { page } = tools;
-  const element = tools.resolveRef(ref);
+  const element = tools.findWritten(ref);
   if (!element) return;
   const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true };
   const press = (name: string) => element.dispatchEvent(new page.KeyboardEvent(name, enter));

@@ -79,6 +79,16 @@ const pages: Record<string, string> = {
         draw();
       };
     </script>`,
+  // A click opens a field over it.
+  '/cell': `<div role="gridcell" id="cell" style="position: absolute; width: 100px; height: 30px">old</div><script>
+      cell.onclick = () => {
+        const field = document.createElement('input');
+        field.style = 'position: absolute; width: 100px; height: 30px';
+        field.oninput = () => { document.title = field.value + ' over ' + cell.textContent; };
+        document.body.append(field);
+        field.focus();
+      };
+    </script>`,
   // All of one paragraph is selected first.
   '/paragraphs': `<div contenteditable oninput="document.title = this.innerText.replace(/\\s+/g, '/')">
       <p contenteditable aria-label="First">Plan</p><p contenteditable>Kept</p></div>
@@ -214,7 +224,8 @@ it('writes into fields that live by their keys', async () => {
     await act('/code', ['/type', code]),
     await act('/code', ['/type', { ...code, text: ' b', clear: false }]),
     await act('/paragraphs', ['/type', { label: 'First', text: 'Done' }]),
-  ]).toEqual(['1 May', 'a {/}', 'old b', 'Done/Kept']);
+    await act('/cell', ['/type', { selector: '#cell', text: 'new' }]),
+  ]).toEqual(['1 May', 'a {/}', 'old b', 'Done/Kept', 'new over old']);
 });
 
 it('means by a name one element for as long as it is there, and never another one', async () => {

@@ -396,6 +396,18 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return editor && holds(editor, hit) ? editor : undefined;
   }
 
+  /** What one writes into after a click on the element: it may have opened a field, inside or over itself. */
+  function findWritten(ref: string): PageElement | undefined {
+    const element = resolveRef(ref);
+    const focused = findFocused();
+    if (!element || element.options || isEditable(element)) return element;
+    if (!focused || !isEditable(focused) || !isVisible(focused) || findEditorOver(focused)) return element;
+    const { x, y } = centreOf(element.getBoundingClientRect());
+    const { left, top, width, height } = focused.getBoundingClientRect();
+    const isOver = x >= left && y >= top && x <= left + width && y <= top + height;
+    return isOver || holds(element, focused) ? focused : element;
+  }
+
   /**
    * Answers where a click reaches the element, or what lies over it. Covers that only pass by get a moment to do so.
    */
@@ -442,6 +454,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findHit,
     findPressed,
     findEditorOver,
+    findWritten,
     holds,
     findPoint,
     aimAt,
