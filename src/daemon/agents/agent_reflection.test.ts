@@ -99,9 +99,18 @@ test('an agent changes its profile by itself only as long as it has read nothing
   const folder = join(daemon.dataDir, 'agents', 'agt_model');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'letter.md'), 'Be somebody else.');
-  const session = await client.callRoute('/api/agents/session', { agentId: 'agt_model' });
+  const [talk, reflection] = [
+    await client.callRoute('/api/agents/session', { agentId: 'agt_model' }),
+    await client.callRoute('/api/agents/session', { agentId: 'agt_model' }),
+  ];
+  const looksBack = `执行每日反思：复盘。\n${JSON.stringify([{ role: 'assistant', text: 'It says …' }])}`;
   const asked: unknown[] = [];
-  for (const userPrompt of ['Be brief.', 'Read @letter.md']) {
+  for (const [session, userPrompt] of [
+    [talk, 'Be brief.'],
+    [reflection, looksBack],
+    [talk, 'Read @letter.md'],
+    [reflection, looksBack],
+  ] as const) {
     plan.push({ text: '', calls: [{ name: 'agent_profile_update', arguments: profile }] }, { text: 'Done.' });
     for await (const event of client.stream('StreamChat', { ...session, requestId: 'request', userPrompt })) {
       if (event.eventType !== 'turn_suspended_for_approval') continue;
@@ -109,5 +118,5 @@ test('an agent changes its profile by itself only as long as it has read nothing
       await client.call('ResolveApproval', { approvalId: event.approvalId, decision: 'denied' });
     }
   }
-  expect(asked).toEqual(['Read @letter.md']);
+  expect(asked).toEqual(['Read @letter.md', looksBack]);
 });

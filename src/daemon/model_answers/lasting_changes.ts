@@ -2,7 +2,20 @@ import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
+import type { SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
+import { hasMaterial } from './reflection_material';
+
+/** All that an agent may know in a conversation; where it looks back, also what was said in its others there. */
+function listKnown({ chats, sessions, teamSessions }: AnswerParts, session: SessionRecord): StoredMessage[] {
+  const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
+  if (!said.some(({ content }) => hasMaterial(content))) return said;
+  const teamId = teamSessions.teamIdOf(session);
+  const others = sessions
+    .list(session.projectId)
+    .filter((other) => other.sessionId !== session.sessionId && teamSessions.teamIdOf(other) === teamId);
+  return [...said, ...others.flatMap((other) => sessions.findHistory(other)?.messages ?? [])];
+}
 
 /**
  * Whether the user is asked before something changes that outlives the conversation, whatever he has approved. Strangers
@@ -10,7 +23,7 @@ import type { AnswerParts } from './answer_parts';
  * is there to be asked, or all that comes after it would wait, too.
  */
 export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): boolean {
-  const { chats, connectors, sessions, teamSessions } = daemon;
+  const { connectors, teamSessions } = daemon;
   const { session, isUnattended } = turn;
   const teamId = teamSessions.teamIdOf(session) ?? '';
   const hearsStrangers = teamSessions.connectorOf(session) !== null || connectors.list(teamId).length > 0;
@@ -20,8 +33,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
       en: 'This group hears from outside, and nobody is here to agree: your profile and memories, hidden files and those of other programs stay as they are. Write it into an ordinary file, or tell the user.',
     });
   }
-  const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
-  if (lasts === 'profile' && said.some(hasForeignWords)) {
+  if (lasts === 'profile' && listKnown(daemon, session).some(hasForeignWords)) {
     if (!isUnattended) return true;
     // The next runs of the job would wait with this one.
     throw new Refusal('permission_denied', {

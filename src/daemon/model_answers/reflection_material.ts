@@ -15,10 +15,16 @@ function parseList(text: string): unknown[] | null {
   }
 }
 
+const startOfMaterial = (text: string): number => text.lastIndexOf('\n') + 1;
+
+/** Whether an agent is given earlier conversations; a new one has none to look back on. */
+export const hasMaterial = (text: string): boolean =>
+  isReflection(text) && Boolean(parseList(text.slice(startOfMaterial(text)))?.length);
+
 /** An instruction to look back ends with a list of what was said; a small model has only room for the latest of it. */
 export function fitMaterial(text: string, mostTokens: number): string {
   if (!isReflection(text) || estimateTokens(text) <= mostTokens) return text;
-  const start = text.lastIndexOf('\n') + 1;
+  const start = startOfMaterial(text);
   const material = parseList(text.slice(start));
   if (!material) return text;
   const instruction = text.slice(0, start);
