@@ -114,9 +114,13 @@ test('an agent changes its profile by itself only as long as it has read nothing
     plan.push({ text: '', calls: [{ name: 'agent_profile_update', arguments: profile }] }, { text: 'Done.' });
     for await (const event of client.stream('StreamChat', { ...session, requestId: 'request', userPrompt })) {
       if (event.eventType !== 'turn_suspended_for_approval') continue;
-      asked.push(userPrompt);
+      asked.push([userPrompt, event.reason]);
       await client.call('ResolveApproval', { approvalId: event.approvalId, decision: 'denied' });
     }
   }
-  expect(asked).toEqual(['Read @letter.md', looksBack]);
+  const reason = expect.stringContaining('It may come of what others have written.');
+  expect(asked).toEqual([
+    ['Read @letter.md', reason],
+    [looksBack, reason],
+  ]);
 });

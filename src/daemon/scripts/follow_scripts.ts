@@ -1,8 +1,9 @@
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import type { Language } from '../common/language';
+import { inSystemLanguage, type Language } from '../common/language';
 import type { LackingProvider } from '../models/first_model';
 import { introduce } from './introduction';
+import { isReflection } from './reflection';
 import type { Script } from './script';
 import { scripts } from './script_table';
 
@@ -12,7 +13,9 @@ interface Cue {
   amount: number | null;
 }
 
+/** The language of whoever has written a text. Agents are told in Chinese to look back, whatever the user speaks. */
 export function languageOf(text: string): Language {
+  if (isReflection(text)) return inSystemLanguage<Language>({ zh: 'zh', en: 'en' });
   return /[\u3400-\u9fff]/.test(text) ? 'zh' : 'en';
 }
 
