@@ -1,6 +1,6 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { ScriptedFrame } from './scripted_frame';
+import { ScriptedFrame, tellPagesOfSight } from './scripted_frame';
 
 let root: Root;
 const place = document.createElement('div');
@@ -60,4 +60,22 @@ it('serves forms and storages, of which the browser gives such a page none', asy
       ['', 'yes'],
       ['yes', 1, '1', null],
     ]);
+});
+
+it('silences a page that nobody sees until it is seen again', async () => {
+  document.body.append(place);
+  const said: unknown[] = [];
+  window.addEventListener('message', ({ data }) => ['play', 'pause'].includes(data) && said.push(data));
+  const silence = `data:audio/wav;base64,${btoa(`RIFF\xa4\x1f\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\b\0data\x80\x1f\0\0${'\x80'.repeat(8064)}`)}`;
+  const html = `<script>
+    const sound = Object.assign(document.createElement('video'), { src: '${silence}', loop: true, muted: true });
+    sound.onplay = sound.onpause = ({ type }) => parent.postMessage(type, '*');
+    sound.play();
+  </script>`;
+  root.render(<ScriptedFrame title="Page" html={html} />);
+  await expect.poll(() => said).toEqual(['play']);
+  tellPagesOfSight(place, false);
+  await expect.poll(() => said).toEqual(['play', 'pause']);
+  tellPagesOfSight(place, true);
+  await expect.poll(() => said).toEqual(['play', 'pause', 'play']);
 });

@@ -29,6 +29,12 @@ interface ScriptedFrameProps
   onLoad?(frame: HTMLIFrameElement): void;
 }
 
+/** Tells the pages in an element whether the user sees them. Unseen, they are silent. */
+export function tellPagesOfSight(holder: Element, isSeen: boolean): void {
+  for (const { contentWindow } of holder.querySelectorAll('iframe'))
+    contentWindow?.postMessage({ isSeen }, '*');
+}
+
 /**
  * A page from outside that may run its scripts, without an origin and without a way to the application. Written into
  * the frame or given as a blob, it would have the window's policy, which lets no script run but the window's own. So a

@@ -12,11 +12,12 @@ import {
   Target,
   X,
 } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { useTabRow } from '../../design/tab_row';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
+import { tellPagesOfSight } from '../../resources/scripted_frame';
 import { useInLocale } from '../../texts/bilingual_text';
 import { isWebAddress, readPageAddress } from './page_address';
 import PluginRendererHost from './plugin_renderer_host';
@@ -162,6 +163,13 @@ export default function PluginTabDrawer({ isCovered }: { isCovered: boolean }) {
   const state = useStore(pluginTabs.state);
   const { tabs, activeTabId, open, maximized } = state;
   const isHidden = !open || isCovered;
+  const panels = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const holder = panels.current;
+    if (!isHidden || !holder) return undefined;
+    tellPagesOfSight(holder, false);
+    return () => tellPagesOfSight(holder, true);
+  }, [isHidden]);
   return (
     <SideDrawer
       panelId="project-group-drawer"
@@ -178,7 +186,7 @@ export default function PluginTabDrawer({ isCovered }: { isCovered: boolean }) {
         </>
       }
     >
-      <div className="plugin-tab-panels">
+      <div ref={panels} className="plugin-tab-panels">
         {tabs.map((tab) => (
           <div
             key={tab.id}
