@@ -276,6 +276,9 @@ it('leaves the text under a pressed pointer, and what was selected there, in pla
   expect(await watch(() => topOf('m50'))).toEqual([selectedTop]);
   expect(list.isAtBottom).toBe(false);
   list.scrollToBottom();
+  // As a click on a button does it.
+  press('pointerdown');
+  press('pointerup');
   grow('m50', 2000);
   expect(await watch(distanceToEnd)).toEqual([0]);
 });

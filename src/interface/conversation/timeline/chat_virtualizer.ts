@@ -28,6 +28,12 @@ interface ScrollTarget {
   offset?: number;
 }
 
+/** Where the selection begins and ends. */
+function readSelected() {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
+  return [anchorNode, anchorOffset, focusNode, focusOffset];
+}
+
 /** A message that has its place in the view, whatever is laid out anew around it. */
 interface HeldRow {
   key: string;
@@ -63,6 +69,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private isDragging = false;
   /** The list doesn't run away under a pressed pointer, nor with what the user has selected. */
   private isPressed = false;
+  private selectedAtPress = readSelected();
   private hasSelected = false;
   private smoothScroll: ReturnType<typeof setTimeout> | undefined;
   /** The user has scrolled up, with the event still to come. */
@@ -247,7 +254,11 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private setPressed(isPressed: boolean): void {
     if (isPressed === this.isPressed || !this.container) return;
     this.isPressed = isPressed;
-    this.hasSelected = !isPressed && this.isAtBottom && this.isSelected();
+    const selected = readSelected();
+    // What has been selected before holds nothing up when a button is pressed.
+    const isNew = selected.some((end, index) => end !== this.selectedAtPress[index]);
+    this.selectedAtPress = selected;
+    this.hasSelected = !isPressed && isNew && this.isAtBottom && this.isSelected();
     if (isPressed) this.readPosition();
     else this.placeView();
   }
