@@ -16,11 +16,19 @@ it('hands files to the text field of the conversation that they are dropped on, 
     toggleMaximized: () => {},
     refuseFiles: () => taken.push('refused'),
   });
-  for (const place of document.querySelectorAll('p')) {
+  const drop = (place: Element, name: string) => {
     const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File(['a'], 'a.txt'));
+    dataTransfer.items.add(new File(['a'], name));
     place.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
-  }
+  };
+  const [talk, record] = document.querySelectorAll('p');
+  if (!talk || !record) throw new Error('The places are missing.');
+  // A picture of the conversation that was only moved a little.
+  talk.dispatchEvent(new DragEvent('dragstart', { bubbles: true }));
+  drop(talk, 'own.png');
+  talk.dispatchEvent(new DragEvent('dragend', { bubbles: true }));
+  drop(talk, 'a.txt');
+  drop(record, 'b.txt');
   uninstall();
   expect(taken).toEqual(['a.txt', 'refused']);
 });

@@ -47,21 +47,37 @@ export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGe
   // A stray file would otherwise replace the page. What takes files itself has said so by now.
   const isStray = (event: DragEvent) =>
     !event.defaultPrevented && carriesFiles(event) && !isInside(event.target, COMPOSER);
+  // A picture of the page is a file, too, while it is dragged. It may have been meant to be clicked.
+  let isFromPage = false;
+  window.addEventListener(
+    'dragstart',
+    ({ target }) => {
+      isFromPage = true;
+      const end = () => {
+        isFromPage = false;
+      };
+      // The window doesn't hear of it when the element has left the page meanwhile.
+      target?.addEventListener('dragend', end, { once: true });
+    },
+    { signal },
+  );
   const expectStray = (event: DragEvent) => {
     if (!isStray(event)) return;
     event.preventDefault();
+    if (!isFromPage && passToComposer(event)) return;
     // Under any other the page never hears of the drop, and the user not why nothing comes of it.
-    if (!passToComposer(event) && event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+    if (event.dataTransfer) event.dataTransfer.dropEffect = isFromPage ? 'none' : 'copy';
   };
   window.addEventListener('dragenter', expectStray, { signal });
   window.addEventListener('dragover', expectStray, { signal });
-  window.addEventListener('dragleave', (event) => isStray(event) && passToComposer(event), { signal });
+  const leaveStray = (event: DragEvent) => isStray(event) && !isFromPage && passToComposer(event);
+  window.addEventListener('dragleave', leaveStray, { signal });
   window.addEventListener(
     'drop',
     (event) => {
       if (!isStray(event)) return;
       event.preventDefault();
-      if (!passToComposer(event)) refuseFiles();
+      if (!isFromPage && !passToComposer(event)) refuseFiles();
     },
     { signal },
   );
