@@ -45,7 +45,10 @@ export class ViewWindow {
   setBounds(bounds: ViewBounds): void {
     const hasNewSize = bounds.width !== this.bounds.width || bounds.height !== this.bounds.height;
     this.bounds = { ...bounds };
-    if (hasNewSize) this.resize();
+    if (!hasNewSize) return;
+    // A page that rested meanwhile may come back with its old size, which then counts as new.
+    this.lastSize = '';
+    this.resize();
   }
 
   /** Takes in the size that the page has now. On another display the browser may give it one of its own. */
