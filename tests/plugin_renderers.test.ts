@@ -199,6 +199,8 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
   await closeTabs();
 });
 
+/** Nobody presses one place and the next in the same moment. */
+const LIKE_A_USER = { delay: 100 };
 const shownFrame = `${byId('plugin-tab-panel')}:not([inert]) iframe`;
 const messageField = byId('assistant-textarea');
 const readMessage = () =>
@@ -230,7 +232,7 @@ it.each([
   await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
   await showFile('thief.html', html);
   // After a press in it the browser lets a page take the focus for a while.
-  await page.click(shownFrame);
+  await page.click(shownFrame, LIKE_A_USER);
   await page.evaluate(() => {
     document.body.dataset.heard = '';
     addEventListener('message', ({ data }) => {
@@ -259,7 +261,7 @@ it('keeps a page that moves its cursor once while the user types elsewhere', asy
       document.querySelector('svg').onfocus = () => (document.body.dataset.question = '2');
     </script>`,
   );
-  await quiz.click('h1');
+  await quiz.click('h1', LIKE_A_USER);
   await page.click(messageField);
   await quiz.waitForSelector('[data-question]');
   await page.waitForSelector(`${messageField}:focus`);

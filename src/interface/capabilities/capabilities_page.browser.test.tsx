@@ -28,7 +28,7 @@ const panelPage = `<!-- <head> --><p id="out">…</p><script>
     fetch(document.baseURI, { mode: 'no-cors' }).then(() => { reached += 'network '; }, () => {}),
     new Promise((resolve) => {
       try { reached += parent.document.title ? 'page ' : 'page '; } catch {}
-      try { localStorage.length; reached += 'storage '; } catch {}
+      if (localStorage.getItem('secret')) reached += 'storage ';
       resolve();
     }),
   ];
@@ -103,6 +103,7 @@ it("saves an extension's settings through its own tools", async () => {
 });
 
 it("shuts an extension's panel off from everything but its port, and saves what the user changed", async () => {
+  localStorage.setItem('secret', 'text');
   const seen: unknown[] = [];
   let stored = provider;
   const bridge = scriptBridge({

@@ -36,6 +36,7 @@ interface PageEvent {
   preventDefault(): void;
   stopImmediatePropagation(): void;
   isTrusted: boolean;
+  timeStamp: number;
   target?: unknown;
   button: number;
   ctrlKey: boolean;
@@ -85,6 +86,7 @@ interface PageGlobals {
   clearTimeout(timer: number): void;
   Event: new (name: string, options?: { cancelable: boolean }) => object;
   Date: { now(): number };
+  performance: { now(): number };
   document: {
     activeElement: FrameElement | null;
     querySelectorAll(selector: string): Iterable<FrameElement>;
@@ -178,22 +180,25 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   const blurMessage = `${setup.bindingName}-blur`;
   const judgedMessage = `${setup.answerName}-judged`;
   const returnMessage = `${setup.answerName}-return`;
+  // By the clock that all frames share: a busy one tells of a press when the user may have gone on already.
+  const timeOf = ({ timeStamp }: PageEvent) => page.Date.now() - page.performance.now() + timeStamp;
+  const tellUse = (event: PageEvent) => page.top.postMessage(`${useMessage} ${timeOf(event)}`, '*');
   // Letters that come before the window has judged who gave the focus were meant for another place.
   let holdsKeys = true;
   const holdKey = (event: PageEvent) => {
     if (!event.isTrusted) return;
     if (event.key === 'Tab') page.top.postMessage(tabMessage, '*');
     if (!holdsKeys) {
-      page.top.postMessage(useMessage, '*');
+      tellUse(event);
       return;
     }
     event.stopImmediatePropagation();
     if (event.key !== 'Tab') event.preventDefault();
   };
-  const notePress = ({ isTrusted }: PageEvent) => {
-    if (!isTrusted) return;
+  const notePress = (event: PageEvent) => {
+    if (!event.isTrusted) return;
     holdsKeys = false;
-    page.top.postMessage(useMessage, '*');
+    tellUse(event);
   };
   const noteFocus = () => page.top.postMessage(focusMessage, '*');
   let lastFocused: { focus?(): void } | undefined;
@@ -208,8 +213,9 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   const hearWindow = (event: PageEvent) => {
     if (event.source !== page.top || (event.data !== judgedMessage && event.data !== returnMessage)) return;
     event.stopImmediatePropagation();
-    if (event.data === judgedMessage) holdsKeys = false;
-    else if (page.document.activeElement?.localName === 'body') lastFocused?.focus?.();
+    holdsKeys = !page.document.hasFocus();
+    if (event.data === returnMessage && page.document.activeElement?.localName === 'body')
+      lastFocused?.focus?.();
   };
 
   // The browser would enlarge only the address that the page shows now. Were the wheel listened to at all times, every
@@ -264,6 +270,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   /** The frame in which the user has pressed, written or been led last; none while it was in the window itself. */
   let used: FrameWindow | null = null;
+  let usedAtMs = 0;
   /** Lost a focus that came before the news of the press behind it. */
   let refused: FrameWindow | null = null;
   /** When a key in a frame has led on, perhaps to the next one. */
@@ -303,24 +310,29 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     judgeFocus();
     if (used === outermost(frame)) frame.postMessage(judgedMessage, '*');
   };
+  const takeUse = (frame: FrameWindow, atMs: number) => {
+    if (atMs < usedAtMs) return;
+    usedAtMs = atMs;
+    used = outermost(frame);
+    if (refused === used) giveBack();
+    refused = null;
+    for (const element of page.document.querySelectorAll('iframe'))
+      if (element.contentWindow === used) element.dispatchEvent(new page.Event(setup.useEventName));
+  };
   page.addEventListener('message', ({ data, source }) => {
-    if (!source) return;
+    if (!source || typeof data !== 'string') return;
+    const [message, time] = data.split(' ');
+    if (message === useMessage) takeUse(source, Number(time));
     if (data === tabMessage) tabbedAtMs = page.Date.now();
-    if (data === useMessage) {
-      used = outermost(source);
-      if (refused === used) giveBack();
-      refused = null;
-      for (const frame of page.document.querySelectorAll('iframe'))
-        if (frame.contentWindow === used) frame.dispatchEvent(new page.Event(setup.useEventName));
-    }
     if (data === blurMessage && source === focused) focused = null;
     if (data === focusMessage) {
       focused = source;
       judgeFrame(source, 50);
     }
   });
-  const noteUse = ({ isTrusted }: PageEvent) => {
-    if (!isTrusted) return;
+  const noteUse = (event: PageEvent) => {
+    if (!event.isTrusted) return;
+    usedAtMs = timeOf(event);
     used = null;
     refused = null;
   };
