@@ -19,6 +19,8 @@ test.each([
   ['a picture', 'de-DE', [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0x07, 0xff]],
   ['Chinese on a German system', 'de-DE', [0xc4, 0xe3, 0xba, 0xc3]],
   ['German on a Chinese system', 'zh-CN', [0x47, 0x72, 0xf6, 0x0a]],
+  ['a text in Unicode that was cut off', 'de-DE', [...Buffer.from('für fünf Bücher über Köln'), 0xc3]],
+  ['a Chinese one with a damage', 'zh-CN', [...Buffer.from('你好，世界'), 0xe5, 0xa5]],
 ])('nobody takes %s for a text of the region', (_what, tag, bytes) => {
   expect(decodeText(Uint8Array.from(bytes), tag)).toBeNull();
 });

@@ -23,6 +23,12 @@ const CONTROLS = /(?!\s)\p{Cc}/u;
 
 const MARK = '\ufeff';
 
+/** Whether most of its special signs are Unicode: a text that was cut off, or has a damage, would be spoiled as another one. */
+function isDamagedUnicode(bytes: Uint8Array): boolean {
+  const special = new TextDecoder().decode(bytes).match(/[^\0-\x7f]/gu) ?? [];
+  return special.filter((sign) => sign === '\ufffd').length * 4 < special.length;
+}
+
 export interface DecodedText {
   /** With a byte order mark where the file has one. */
   text: string;
@@ -50,7 +56,7 @@ export function decodeText(bytes: Uint8Array, languageTag = systemTag()): Decode
   const [encoding] = REGIONS.find(([, tags]) => tags.test(languageTag)) ?? [WESTERN];
   const unicode = decodeAs('utf-8', bytes);
   const decoded = unicode ?? decodeAs(encoding, bytes);
-  if (unicode || !decoded) return unicode;
+  if (unicode || !decoded || isDamagedUnicode(bytes)) return unicode;
   const isForeign = LATIN.test(encoding) && OTHER_WORDS.test(decoded.text);
   return isForeign || CONTROLS.test(decoded.text) ? null : decoded;
 }
