@@ -59,10 +59,12 @@ test('reports stay for 5,000 runs, recorded or not, and go with their job, unles
 
   // Earlier versions delete what no record names, and all but the latest fifty of a `scheduleId`.
   const runs = recordsOf(JSON.parse(readFileSync(join(state, 'team_schedule_runs.json'), 'utf8')));
-  expect(runs.map((record) => record.traceSessionId).sort()).toEqual(
+  expect(runs.flatMap((record) => record.traceSessionId ?? []).sort()).toEqual(
     [...ids.slice(1), traceSessionId].sort(),
   );
-  expect(runs.filter((record) => record.scheduleId === scheduleId)).toHaveLength(10);
+  const listed = runs.filter((record) => record.scheduleId === scheduleId);
+  expect(listed).toHaveLength(10);
+  expect(listed.filter((record) => 'traceSessionId' in record)).toEqual([]);
 
   const third = await startDaemon({ dataDir: first.dataDir });
   const last = new DaemonClient(third);

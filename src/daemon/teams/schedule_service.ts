@@ -27,10 +27,10 @@ interface Parts extends TurnParts, RunConversationParts {
 /** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
 const KEPT_RUNS = 5000;
 /**
- * Earlier versions show the runs that name their job `scheduleId`, and keep the latest 50 of them: with the others goes what
- * they have to say, as with runs that no record names. So many of a job's are left to one that is started again.
+ * Earlier versions list the runs that name their job `scheduleId`, and delete the conversations of all but the latest 50 of
+ * them. So ours name it `jobId`, and of so many there is a copy for an earlier version, which leads to no conversation.
  */
-const EXPOSED_RUNS = 10;
+const COPIED_RUNS = 10;
 
 type StoredSchedule = TeamSchedule &
   TeamScheduleInput & {
@@ -40,10 +40,18 @@ type StoredSchedule = TeamSchedule &
     isDeleted?: boolean;
   };
 
-/** One without a job only names a conversation. */
-type StoredRun = ScheduleRun & { scheduleId?: string; jobId?: string; startedAtMs: number };
+/** One without a job only names a conversation, as earlier versions delete those that no run names. */
+type StoredRun = ScheduleRun & { scheduleId?: string; jobId?: string; startedAtMs: number; isCopy?: true };
 
 const jobOf = ({ scheduleId, jobId = '' }: StoredRun): string => scheduleId ?? jobId;
+
+/** As earlier versions know it. */
+const copyOf = ({ jobId: scheduleId, traceSessionId, traceAgentId, ...run }: StoredRun): StoredRun => ({
+  ...run,
+  id: `${run.id}_copy`,
+  scheduleId,
+  isCopy: true,
+});
 
 const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipped' } as const;
 
@@ -147,7 +155,7 @@ export class ScheduleService {
   private noteSkipped(unfinished: StoredRun): void {
     this.runs.put({
       id: `${unfinished.id}_skipped`,
-      scheduleId: jobOf(unfinished),
+      jobId: jobOf(unfinished),
       status: 'skipped',
       triggerSource: 'timer',
       startedAtMs: Date.now(),
@@ -161,7 +169,7 @@ export class ScheduleService {
   run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): ScheduleRun {
     const run: StoredRun = {
       id: newId('run'),
-      scheduleId: schedule.id,
+      jobId: schedule.id,
       status: 'running',
       triggerSource,
       startedAtMs: Date.now(),
@@ -186,18 +194,28 @@ export class ScheduleService {
     for (const schedule of this.schedules.items.filter(({ isDeleted }) => isDeleted)) {
       await this.finishRemoval(schedule).catch(console.error);
     }
-    for (const schedule of this.schedules.items) this.shelterRuns(schedule);
+    for (const schedule of this.schedules.items) {
+      const found = this.runsOf(schedule).filter(({ scheduleId }) => scheduleId);
+      this.keepRuns(schedule, ...found.reverse().map(({ scheduleId: jobId, ...run }) => ({ ...run, jobId })));
+    }
     const { sessions, teamSessions } = this.daemon;
-    this.runs.removeWhere((run) => jobOf(run) === '' && !sessions.find(run.id));
+    this.runs.removeWhere(
+      (run) => !this.schedules.find(jobOf(run)) && !sessions.find(run.traceSessionId ?? ''),
+    );
     const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
     const left = teamSessions.listOfSchedules().filter((sessionId) => !recorded.has(sessionId));
     this.runs.putAll(left.map((id) => ({ id, traceSessionId: id, startedAtMs: 0 })));
   }
 
-  private shelterRuns(schedule: StoredSchedule): void {
-    const earlier = this.runsOf(schedule).slice(EXPOSED_RUNS);
-    this.runs.putAll(
-      earlier.flatMap(({ scheduleId, ...run }) => (scheduleId ? { ...run, jobId: scheduleId } : [])),
+  private keepRuns(schedule: StoredSchedule, ...runs: readonly StoredRun[]): void {
+    this.runs.putAll(runs.flatMap((run) => [run, copyOf(run)]));
+    const latest = new Set(
+      this.runsOf(schedule)
+        .slice(0, COPIED_RUNS)
+        .map((run) => copyOf(run).id),
+    );
+    this.runs.removeWhere(
+      ({ id, isCopy, scheduleId }) => isCopy === true && scheduleId === schedule.id && !latest.has(id),
     );
   }
 
@@ -218,7 +236,7 @@ export class ScheduleService {
 
   /** The newest first. */
   private runsOf(schedule: StoredSchedule): StoredRun[] {
-    return this.runs.items.filter((run) => jobOf(run) === schedule.id).reverse();
+    return this.runs.items.filter((run) => jobOf(run) === schedule.id && !run.isCopy).reverse();
   }
 
   /** With their conversations. */
@@ -246,10 +264,9 @@ export class ScheduleService {
     const keep = () => {
       const schedule = this.schedules.find(jobOf(run));
       if (!schedule) return;
-      this.runs.put(run);
+      this.keepRuns(schedule, run);
       const earlier = this.runsOf(schedule).slice(KEPT_RUNS);
       this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
-      this.shelterRuns(schedule);
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { listOf, recordOf } from '../../shared/api/json_record';
+import { listOf, recordOf, recordsOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { startDaemon } from '../testing/start_daemon';
 
@@ -64,5 +64,5 @@ test('what was due while no daemon ran is run once afterwards, and says why it c
   );
   await daemon.stop();
   const runs: unknown = JSON.parse(readFileSync(join(state, 'team_schedule_runs.json'), 'utf8'));
-  expect(runs).toMatchObject([{ scheduleId: 'job', triggerSource: 'timer', status: 'failed' }]);
+  expect(recordsOf(runs)[0]).toMatchObject({ jobId: 'job', triggerSource: 'timer', status: 'failed' });
 });
