@@ -105,13 +105,16 @@ test('an agent changes its profile by itself only as long as it has read nothing
   ];
   const looksBack = `执行每日反思：复盘。\n${JSON.stringify([{ role: 'assistant', text: 'It says …' }])}`;
   const asked: unknown[] = [];
-  for (const [session, userPrompt] of [
-    [talk, 'Be brief.'],
-    [reflection, looksBack],
-    [talk, 'Read @letter.md'],
-    [reflection, looksBack],
+  for (const [session, userPrompt, signature] of [
+    [talk, 'Be brief.', 'In short'],
+    [reflection, looksBack, 'Shorter'],
+    [talk, 'Read @letter.md', 'Else'],
+    [reflection, looksBack, 'Else'],
+    // What it is already.
+    [talk, 'Go on.', 'Shorter'],
   ] as const) {
-    plan.push({ text: '', calls: [{ name: 'agent_profile_update', arguments: profile }] }, { text: 'Done.' });
+    const calls = [{ name: 'agent_profile_update', arguments: { signature } }];
+    plan.push({ text: '', calls }, { text: 'Done.' });
     for await (const event of client.stream('StreamChat', { ...session, requestId: 'request', userPrompt })) {
       if (event.eventType !== 'turn_suspended_for_approval') continue;
       asked.push([userPrompt, event.reason]);

@@ -411,10 +411,12 @@ export class ModelAnswers {
         shown.describe = proposal.describe;
         run = proposal.run;
       } else run = () => wanted.run(daemon, session, input, signal);
+      const [before = '', after = ''] = lasting?.compare(daemon, session, input) ?? [];
+      // Many models write down once more what is there already.
+      if (lasting && before === after) lasts = undefined;
       shown.isAlwaysAsked = lasts && needsUser(daemon, this.turn, lasts);
       if (lasting && shown.isAlwaysAsked) {
         const { reason, name } = lasting;
-        const [before, after] = lasting.compare(daemon, session, input);
         const change = run;
         shown.approvalReason = reason[language];
         shown.describe = () => ({ fileChange: compareFile(name[language], before, after) });
