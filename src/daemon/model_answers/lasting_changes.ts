@@ -2,19 +2,21 @@ import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
-import type { SessionRecord, StoredMessage } from '../sessions/session_records';
+import type { SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
 import { hasMaterial } from './reflection_material';
 
-/** All that an agent may know in a conversation; where it looks back, also what was said in its others there. */
-function listKnown({ chats, sessions, teamSessions }: AnswerParts, session: SessionRecord): StoredMessage[] {
+/** Whether others have a part in what an agent may know in a conversation; where it looks back, also in its others there. */
+function knowsForeignWords({ chats, sessions, teamSessions }: AnswerParts, session: SessionRecord): boolean {
   const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
-  if (!said.some(({ content }) => hasMaterial(content))) return said;
+  if (said.some(hasForeignWords)) return true;
+  if (!said.some(({ content }) => hasMaterial(content))) return false;
   const teamId = teamSessions.teamIdOf(session);
-  const others = sessions
+  // Read one by one until something is found: a job leaves thousands.
+  return sessions
     .list(session.projectId)
-    .filter((other) => other.sessionId !== session.sessionId && teamSessions.teamIdOf(other) === teamId);
-  return [...said, ...others.flatMap((other) => sessions.findHistory(other)?.messages ?? [])];
+    .filter((other) => other.sessionId !== session.sessionId && teamSessions.teamIdOf(other) === teamId)
+    .some((other) => sessions.findHistory(other)?.messages.some(hasForeignWords));
 }
 
 /**
@@ -33,7 +35,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
       en: 'This group hears from outside, and nobody is here to agree: your profile and memories, hidden files and those of other programs stay as they are. Write it into an ordinary file, or tell the user.',
     });
   }
-  if (lasts === 'profile' && listKnown(daemon, session).some(hasForeignWords)) {
+  if (lasts === 'profile' && knowsForeignWords(daemon, session)) {
     if (!isUnattended) return true;
     // The next runs of the job would wait with this one.
     throw new Refusal('permission_denied', {

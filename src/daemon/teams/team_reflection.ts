@@ -15,6 +15,8 @@ interface Parts {
 /** The material must leave the agent room to think about it. */
 const MOST_MATERIAL = 24_000;
 const LONGEST_TEXT = 2000;
+/** Jobs leave thousands, and what is said in so many fills the material. */
+const MOST_CONVERSATIONS = 500;
 
 /** What the user has said, and the answers as long as nothing else was read: a file may be a stranger's, too. */
 function withoutForeignWords(messages: readonly StoredMessage[]): StoredMessage[] {
@@ -32,8 +34,10 @@ function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): obje
     // Memories hold for all conversations, and strangers have no say in them.
     .filter(({ originSourceType }) => originSourceType !== 'connector')
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
-    .flatMap(({ sessionId }) => {
-      const session = daemon.sessions.require(String(sessionId));
+    .map(({ sessionId }) => daemon.sessions.require(String(sessionId)))
+    .sort((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs)
+    .slice(0, MOST_CONVERSATIONS)
+    .flatMap((session) => {
       const messages = withoutGivenUp(daemon.sessions.findHistory(session)?.messages ?? []);
       return hearsStrangers ? withoutForeignWords(messages) : messages;
     })
