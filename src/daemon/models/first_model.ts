@@ -1,4 +1,4 @@
-import type { AwaitedModels, Lack } from '../providers/awaited_models';
+import { type AwaitedModels, isToTalkWith, type Lack } from '../providers/awaited_models';
 import type { ProviderStore, StoredProvider } from '../providers/provider_store';
 import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../providers/scripted_models';
 import type { SpaceSettings } from '../settings/space_settings';
@@ -36,7 +36,7 @@ export interface LackingProvider {
 export function listLacking({ providers, awaitedModels }: AwaitingServices): LackingProvider[] {
   const known = providers.list();
   if (findAnswering(known)) return [];
-  return known.map((provider) => ({
+  return known.filter(isToTalkWith).map((provider) => ({
     name: provider.name,
     address: provider.baseUrl ?? '',
     lack: awaitedModels.lackOf(provider),

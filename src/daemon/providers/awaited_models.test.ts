@@ -20,10 +20,6 @@ test('a service that runs only after it was added answers where scripts did; one
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const port = Number(recordOf(server.address()).port);
   server.close();
-  const protocols = ['openai-compatible'];
-  await client.call('UpsertProvider', { name: 'Late*', baseUrl: `http://127.0.0.1:${port}/v1`, protocols });
-  // A window has asked the service while it had no model yet.
-  await client.call('UpsertProvider', { name: 'Late*', models: [], modelObjects: [], protocols: [] });
   await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada' } });
   const session = await client.callRoute('/api/agents/session', { agentId: 'ada' });
   const ask = async (userPrompt: string) => {
@@ -36,6 +32,12 @@ test('a service that runs only after it was added answers where scripts did; one
       answer += textDelta;
     return answer;
   };
+  await client.call('UpsertProvider', { name: 'Painter', models: ['paint'], protocols: ['openai-images'] });
+  expect(await ask('Hello')).toContain('add a provider under Capabilities');
+  const protocols = ['openai-compatible'];
+  await client.call('UpsertProvider', { name: 'Late*', baseUrl: `http://127.0.0.1:${port}/v1`, protocols });
+  // A window has asked the service while it had no model yet.
+  await client.call('UpsertProvider', { name: 'Late*', models: [], modelObjects: [], protocols: [] });
   expect(await ask('Hello')).toContain('- **Late\\*** does not answer. Start the service');
   expect(await ask('你好')).toContain('- **Late\\*** 没有响应。');
 

@@ -29,12 +29,16 @@ interface Attempt {
 
 const describe = (provider: StoredProvider): string => JSON.stringify(provider);
 
+/** Others are for pictures or sound. */
+export const isToTalkWith = ({ protocols = [] }: StoredProvider): boolean =>
+  protocols.length === 0 || listsChatModels(protocols);
+
 const canBeAsked = (provider: StoredProvider): boolean =>
   awaitsModels(provider) &&
   provider.enabled !== false &&
   provider.authType !== 'oauth' &&
   Boolean(provider.baseUrl?.trim()) &&
-  (!provider.protocols?.length || listsChatModels(provider.protocols));
+  isToTalkWith(provider);
 
 /** A listed model as clients store it, too. */
 function describeModel(model: ProviderModelObject, protocols: readonly string[]): ProviderModelObject {
