@@ -238,7 +238,12 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
     return tools
       .findInteractive()
       .filter((element) => !role || tools.roleOf(element).toLowerCase() === role.toLowerCase())
-      .map((element) => ({ element, label: labelOf(element).toLowerCase() }))
+      .flatMap((element) =>
+        // A label goes by the name of its control, too.
+        [element, element.control].flatMap((named) =>
+          named ? [{ element, label: labelOf(named).toLowerCase() }] : [],
+        ),
+      )
       .filter(({ label }) => !needle || matches(label))
       .sort((first, second) => isBetter(first.label, second.label))[0]?.element;
   }
