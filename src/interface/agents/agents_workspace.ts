@@ -90,6 +90,8 @@ function createAgentsWorkspace(spaceId: string) {
   const isCreating = atom(false);
   const keptState = createKeptState();
   const notFound = atom(false);
+  /** Nobody would follow a turn that begins after the screen was closed, so none does. */
+  let isOpen = false;
 
   const findAgent = (agentId: string) => profiles.profiles.get().get(agentId);
   const nameOf = (agentId: string) => {
@@ -147,7 +149,7 @@ function createAgentsWorkspace(spaceId: string) {
       banner.clear();
       try {
         const chat = await conversations.ensureUserSession(agentId);
-        if (!isOccupied(chat)) {
+        if (isOpen && !isOccupied(chat)) {
           selection.setLane('user');
           return await chat.send(submission, sent);
         }
@@ -211,7 +213,7 @@ function createAgentsWorkspace(spaceId: string) {
       const instruction = isIncubation
         ? incubationInstruction(INCUBATION_REASON)
         : reflectionInstruction(REFLECTION_REASON, talks);
-      await chat.send(textSubmission(instruction));
+      if (isOpen) await chat.send(textSubmission(instruction));
     } catch (error) {
       banner.reportFailure('reflectionFailed', error);
     }
@@ -359,6 +361,7 @@ function createAgentsWorkspace(spaceId: string) {
 
     /** Begins to follow the daemon; the answer ends that. */
     connect(): () => void {
+      isOpen = true;
       const { agentId, tab, lane } = selection;
       const removals = [
         computed([agentId, tab, lane], (id, openTab, openLane) => ({
@@ -396,6 +399,7 @@ function createAgentsWorkspace(spaceId: string) {
         isConnected.subscribe(followConnection),
       ];
       return () => {
+        isOpen = false;
         for (const remove of removals) remove();
         const left = conversations.running.get();
         leaveRunningTurn(left);

@@ -251,6 +251,12 @@ it('ends its request when nobody follows it any more', async () => {
   ]);
 });
 
+it('offers a question again that the daemon may never have got when nobody followed it any more', async () => {
+  await chat.send(textSubmission('Hi'), { leave() {}, forget() {}, giveBack() {} });
+  chat.dispose();
+  expect([outline(), chat.messages.get()[0]?.failedReason, running()]).toEqual([[asked], '', 'idle']);
+});
+
 it('keeps a question that is asked again until the running turn has taken it', async () => {
   await play(['send', 'error']);
   const turnId = 'other';

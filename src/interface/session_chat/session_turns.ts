@@ -13,7 +13,7 @@ import { answerIdOf, changeMessages, endRunningAnswers, userMessageIdOf } from '
 import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
 import type { Conversation } from './conversation';
 import { breakOffAnswer, withTurnId } from './messages/answer_changes';
-import { offerAnotherTry } from './messages/failed_turns';
+import { ASK_AGAIN, offerAnotherTry } from './messages/failed_turns';
 import { createQuestions } from './questions';
 import { noteSteers } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
@@ -161,6 +161,9 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
     /** Nobody follows the session's turns any more: what runs on shows as far as it has come, and holds up no other. */
     dispose(): void {
       clearTimeout(hearing);
+      const { requestId = '' } = state.request.get() ?? {};
+      // The daemon may never get it.
+      if (questions.isUnheard(userMessageIdOf(requestId))) questions.offerAgain(requestId, ASK_AGAIN);
       endRequest();
       for (const { turnId } of state.messages.get().filter(isRunning)) if (turnId) stream.leave(turnId);
       endRunningAnswers(state, (messages, id) => endAnswer(messages, id, 'cancel_or_error'));
