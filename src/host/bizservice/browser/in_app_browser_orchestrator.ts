@@ -430,13 +430,12 @@ export class InAppBrowserOrchestrator {
       onNavigated: (url) => change(() => tab.applyNavigation(url, ...history())),
       onWindowOpen: (url, takeOver) => {
         const navigation = classifyUrlNavigation(url);
-        const isAuth = navigation.action === 'external-system';
         if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
           void this.openTab({
             url,
             revealViewport: this.collection.isVisible,
             // On the way to a sign-in page there may be one of the site's own.
-            allowAuthInApp: isAuth || this.agentTabs.isManaged(id),
+            allowAuthInApp: keepsAuth(),
             resolvedProxy: proxy,
             opener: { tabId: id, takeOver },
           });
