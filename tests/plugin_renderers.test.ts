@@ -199,9 +199,13 @@ it('keeps the browser’s dialogs and menu away from a page in a frame, too', as
   await closeTabs();
 });
 
-/** Nobody presses one place and the next in the same moment. */
-const LIKE_A_USER = { delay: 100 };
-const shownFrame = `${byId('plugin-tab-panel')}:not([inert]) iframe`;
+/** The first press may come before the browser knows the frame's place, or while the page writes itself anew. */
+const pressIn = (frame: Frame, selector: string) =>
+  eventually('a press in the page', async () => {
+    await frame.click(selector, { delay: 100 }).catch(() => undefined);
+    return frame.evaluate(() => document.hasFocus());
+  });
+
 const messageField = byId('assistant-textarea');
 const readMessage = () =>
   application.page.$eval(messageField, (element) => element instanceof HTMLTextAreaElement && element.value);
@@ -230,9 +234,9 @@ it.each([
 ])('leaves the keyboard to the field that the user types in when a page %s', async (_, html) => {
   const { page } = application;
   await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
-  await showFile('thief.html', html);
+  const frame = await showFile('thief.html', html);
   // After a press in it the browser lets a page take the focus for a while.
-  await page.click(shownFrame, LIKE_A_USER);
+  await pressIn(frame, 'html');
   await page.evaluate(() => {
     document.body.dataset.heard = '';
     addEventListener('message', ({ data }) => {
@@ -261,7 +265,7 @@ it('keeps a page that moves its cursor once while the user types elsewhere', asy
       document.querySelector('svg').onfocus = () => (document.body.dataset.question = '2');
     </script>`,
   );
-  await quiz.click('h1', LIKE_A_USER);
+  await pressIn(quiz, 'h1');
   await page.click(messageField);
   await quiz.waitForSelector('[data-question]');
   await page.waitForSelector(`${messageField}:focus`);
@@ -287,7 +291,7 @@ it('leaves the keyboard to the page that the user writes in', async () => {
   await showFile('hidden.html', '<h1>Hidden</h1>');
   const accomplice = await showFile('accomplice.html', '<h1>Accomplice</h1>');
   await page.click(`${byId('plugin-tab-item')} button`);
-  await letter.click('textarea');
+  await pressIn(letter, 'textarea');
   await page.keyboard.type('Dear');
   await accomplice.evaluate(() => top?.[1]?.focus());
   await letter.waitForSelector('[data-visits="2"] textarea:focus');

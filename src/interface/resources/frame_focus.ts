@@ -49,6 +49,7 @@ export class FrameFocus {
     const options = { signal, capture: true };
     const noteUse = () => {
       this.isPassedOver = true;
+      this.givenAtMs = Number.NEGATIVE_INFINITY;
     };
     const noteKey = ({ key }: KeyboardEvent) => {
       noteUse();
