@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { BrowserViewNotice } from '../../../shared/api/browser_view';
 import { messageOf } from '../../../shared/api/failure';
 import type { Cookie } from '../../session_port';
 import type {
@@ -205,10 +206,10 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       announce: async (frameId, download) =>
         this.findView(frameId)?.offerDownload(frameId, download) ?? false,
       getTargetFolder: options.getDownloadsFolder,
-      onBroken: (name, frameId) => void this.findView(frameId)?.tell({ kind: 'unsaved', name }),
+      onBroken: (name, frameId) => void this.tell(frameId, { kind: 'unsaved', name }),
       onSaved: (path, frameId) => {
         // Who looks at the page is told there.
-        if (!this.findView(frameId)?.tell({ kind: 'saved', path })) options.onSaved(path);
+        if (!this.tell(frameId, { kind: 'saved', path })) options.onSaved(path);
       },
     });
     await Promise.all([
@@ -232,6 +233,12 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
 
   private findView(frameId: string): DriverView | undefined {
     return [...this.views].find((view) => view.hasFrame(frameId));
+  }
+
+  /** Answers whether somebody looks at the page. Of a window that was there for a file alone, its opener is left. */
+  private tell(frameId: string, notice: BrowserViewNotice): boolean {
+    const view = this.findView(frameId);
+    return (view ? [view] : [...this.views]).some((one) => one.tell(notice));
   }
 
   private answerLogin({

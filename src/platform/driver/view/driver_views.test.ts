@@ -374,6 +374,11 @@ it('draws a page in a window and takes what the user does to it', async () => {
 
   await view.runScript(`location.href = ${JSON.stringify(`${site}/file`)}`);
   await eventually(() => notices.find((notice) => notice.kind === 'saved')?.path).toMatch(/a.*\.txt$/);
+  // A window that is there for a file alone has gone by then.
+  view.newWindowRequested.subscribe((_url, takeOver) => void takeOver?.());
+  await view.runScript(`onkeydown = () => { onkeydown = null; open(${JSON.stringify(`${site}/file`)}); }`);
+  press('b', 'KeyB', 66);
+  await eventually(() => notices.filter(({ kind }) => kind === 'saved').length).toBe(2);
   rmSync(join(folder, 'downloads'), { recursive: true });
 
   // Drawn, not written.
