@@ -187,9 +187,13 @@ export class SessionStore {
 
   /** Deletes what an earlier version has left of conversations: it knows their documents alone. */
   async removeForgottenChanges(): Promise<void> {
-    for (const name of await readdir(this.historiesFolder).catch(() => [])) {
-      const isForgotten = name.endsWith(CHANGES_ENDING) && !this.find(name.slice(0, -CHANGES_ENDING.length));
-      if (isForgotten) await rm(join(this.historiesFolder, name), { force: true });
+    const names = new Set(await readdir(this.historiesFolder).catch(() => []));
+    for (const name of names) {
+      if (!name.endsWith(CHANGES_ENDING)) continue;
+      const sessionId = name.slice(0, -CHANGES_ENDING.length);
+      // Beside its document it is a conversation's latest part: the user may have moved a damaged index away.
+      if (this.find(sessionId) || names.has(`${sessionId}.json`)) continue;
+      await rm(join(this.historiesFolder, name), { force: true });
     }
   }
 

@@ -1,0 +1,25 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { SessionStore } from './session_store';
+
+test('a conversation keeps its latest part while its index is away, and nothing stays of a deleted one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sessions-'));
+  const store = new SessionStore(folder);
+  const [kept, deleted] = [store.create('ada', 'Kept'), store.create('ada', 'Deleted')];
+  const message = { turnId: 't', role: 'user', status: 'completed', createdAtUnixMs: 1 } as const;
+  for (const session of [kept, deleted]) {
+    store.append(session, { ...message, id: 'long', content: 'x'.repeat(20_000) });
+    store.append(session, { ...message, id: 'latest', content: 'Latest' });
+  }
+  // An earlier version has deleted it, and knows its document alone.
+  rmSync(join(folder, 'histories', `${deleted.sessionId}.json`));
+  rmSync(join(folder, 'sessions.json'));
+  await new SessionStore(folder).removeForgottenChanges();
+  expect(readdirSync(join(folder, 'histories')).sort()).toEqual([
+    `${kept.sessionId}.changes.jsonl`,
+    `${kept.sessionId}.json`,
+  ]);
+  rmSync(folder, { recursive: true });
+});
