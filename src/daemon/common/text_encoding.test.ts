@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { decodeText, encodeText } from './text_encoding';
+import { decodeText } from '../../shared/text_decoding';
+import { encodeText } from './text_encoding';
 
 test.each([
   ['de-DE', 'windows-1252', 'Größe;5 €;„ja“', [0x47, 0x72, 0xf6, 0xdf, 0x65]],

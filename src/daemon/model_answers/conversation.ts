@@ -1,11 +1,11 @@
 import type { ModelMessage } from 'ai';
 import { sum } from '../../shared/sum';
+import { decodeText } from '../../shared/text_decoding';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
 import { filesOf, isAskedAgain, withoutGivenUp } from '../chat/given_up';
 import { inSystemLanguage, type Wording } from '../common/language';
-import { decodeText } from '../common/text_encoding';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';

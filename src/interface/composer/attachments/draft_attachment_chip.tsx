@@ -4,6 +4,7 @@ import { Badge } from '../../design/badge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../design/dialog';
 import { type AttachmentImage, useAttachmentImage } from '../../resources/attachment_image';
 import { isImageAttachment, isTextAttachment } from '../../resources/attachment_kind';
+import { readFileText } from '../../resources/file_text';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import { acquireAttachment, releaseResource } from '../../resources/resource_blob_cache';
 import { formatBytes } from '../../texts/formats';
@@ -15,7 +16,7 @@ import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_p
 async function readAttachmentText(attachmentId: string, sessionId?: string | null): Promise<string> {
   const resource = await acquireAttachment(attachmentId, sessionId);
   try {
-    return (await resource.blob?.text()) ?? '';
+    return resource.blob ? await readFileText(resource.blob) : '';
   } finally {
     releaseResource(resource);
   }

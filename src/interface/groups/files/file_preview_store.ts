@@ -1,6 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { formatErrorMessage } from '../../design/notify';
+import { readFileText } from '../../resources/file_text';
 import type { CachedResource, ResourceScope } from '../../resources/resource_blob_cache';
 import { createRuns } from '../../stores/latest_run';
 import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
@@ -41,7 +42,7 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       }
       held = resource;
       const isText = isTextKind(kind) || (resource.isPlaylist && !isTooLarge('code', entry.sizeBytes));
-      const text = isText && resource.blob ? await resource.blob.text() : '';
+      const text = isText && resource.blob ? await readFileText(resource.blob) : '';
       // A frame runs what it shows: a page that calls itself a PDF must not get into one.
       const isSafe = !resource.isPlaylist && (kind !== 'pdf' || resource.blob?.type === 'application/pdf');
       if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });

@@ -2,6 +2,7 @@ import { DEFAULT_PROJECT_ID } from '../../../shared/api/project_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { readResourceBlob } from '../../data/resource_operations';
+import { readFileText } from '../../resources/file_text';
 import { parseResourceLocator } from '../../resources/resource_address';
 import type { CachedResource, resourceBlobCache } from '../../resources/resource_blob_cache';
 import { readBlob } from '../resources/acquire_resource';
@@ -110,7 +111,7 @@ export function createRendererResources(client: RendererResourceClient) {
     const common = { mime, byteCount, path: shownPath, editable: isEditablePath(shownPath) };
     if (request.as === 'bytes') return { ...common, bytes: new Uint8Array(await found.blob.arrayBuffer()) };
     if (request.as === 'dataUrl') return { ...common, dataUrl: await toDataUrl(found.blob, mime) };
-    return { ...common, text: await found.blob.text() };
+    return { ...common, text: await readFileText(found.blob) };
   };
 }
 

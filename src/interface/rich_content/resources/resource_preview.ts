@@ -1,6 +1,7 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage, notify, toastError } from '../../design/notify';
+import { readFileText } from '../../resources/file_text';
 import { languageFromPath } from '../../resources/media_types';
 import { isPlaylist } from '../../resources/playlists';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
@@ -57,14 +58,13 @@ export async function readPreview({
     return { title: 'chat.filePreviewTooLarge', reason: 'chat.filePreviewTooLargeDesc' };
   }
 
-  const bytes = new Uint8Array(await blob.arrayBuffer());
-  if (bytes.subarray(0, PROBED_BYTES).includes(0)) {
+  if (start.includes(0)) {
     return OFFICE_FILE.test(path) || OFFICE_TYPE.test(mime)
       ? { title: 'chat.filePreviewOfficeFallback', reason: 'chat.filePreviewOfficeFallbackDesc' }
       : { title: 'chat.filePreviewBinary', reason: 'chat.filePreviewBinaryDesc' };
   }
   const textType = languageFromPath(writtenPath) === 'markdown' ? 'text/markdown' : 'text/plain';
-  return { mime: type || textType, content: new TextDecoder().decode(bytes) };
+  return { mime: type || textType, content: await readFileText(blob) };
 }
 
 /** Of a project's file the place where it was found: a message may have named it by a shorter path. */

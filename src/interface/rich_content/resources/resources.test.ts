@@ -27,6 +27,7 @@ test.each([
   ['a.zip', '', withZeroAt(1023), 'chat.filePreviewBinary'],
   ['a.docx', '', withZeroAt(0), 'chat.filePreviewOfficeFallback'],
   ['a.md', '', '中文', { mime: 'text/markdown', content: '中文' }],
+  ['a.csv', '', Uint8Array.from([0x47, 0x72, 0xf6, 0xdf, 0x65]), { mime: 'text/plain', content: 'Größe' }],
 ])('previews %s (%s)', async (path, mime, bytes, expected) => {
   const preview = await readPreview({ path, mime, blob: new Blob([bytes]) });
   expect('reason' in preview ? preview.title : preview).toEqual(expected);
