@@ -17,6 +17,7 @@ export interface Page
   __desktopBridgeOverride?: DesktopBridge;
   readonly location: { hash: string };
   readonly navigator: {
+    readonly language?: string;
     readonly clipboard?: Partial<Pick<Clipboard, 'write' | 'writeText'>>;
     readonly locks?: { request<Answer>(name: string, task: () => Promise<Answer>): Promise<Answer> };
   };
