@@ -194,7 +194,8 @@ it('keeps what another window has changed of a job that is paused or edited here
 });
 
 it('shows a new job after saving, and the lead after its removal', async () => {
-  const { rail, shown, settle } = openRail();
+  let reports = [makeSession('report', 'a1')];
+  const { rail, shown, settle } = openRail({ listSessions: async () => reports });
   await settle();
   const input = {
     teamId: 't1',
@@ -214,7 +215,10 @@ it('shows a new job after saving, and the lead after its removal', async () => {
   });
 
   rail.requestRemove({ kind: 'schedule', id: 's2' }, '周报');
+  reports = [];
   expect(await rail.confirmRemove()).toBe(true);
+  await settle();
+  expect(rail.state.get().sessions.get('a1')).toMatchObject([{ role: 'main' }]);
   expect(rail.state.get()).toMatchObject({ resource: null, removal: null });
   expect(shown()).toEqual({ type: 'principal' });
   expect(rail.schedules.get().value).toEqual([{ id: 's1', name: '晨会' }]);

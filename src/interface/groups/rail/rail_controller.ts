@@ -422,6 +422,8 @@ export function createRailController(surroundings: RailSurroundings) {
       const { resource } = state.get();
       listOf[kind].remove(id);
       void listOf[kind].read();
+      // The reports of a job have gone with it.
+      void readSessions();
       if (isUndisturbed() && resource?.kind === kind && resource.id === id) openDirectChat();
       change({ removal: null });
       return true;
