@@ -23,8 +23,15 @@ const CONTROLS = /(?!\s)\p{Cc}/u;
 
 /** Whether most of its special signs are Unicode: a text that was cut off, or has a damage, would be spoiled as another one. */
 function isDamagedUnicode(bytes: Uint8Array): boolean {
-  const special = new TextDecoder().decode(bytes).match(/[^\0-\x7f]/gu) ?? [];
-  return special.filter((sign) => sign === '\ufffd').length * 4 < special.length;
+  const text = new TextDecoder().decode(bytes);
+  let [special, damaged] = [0, 0];
+  // A list of the signs of a large file would take the daemon more than a second.
+  for (let index = 0; index < text.length; index += 1) {
+    const code = text.charCodeAt(index);
+    if (code > 0x7f) special += 1;
+    if (code === 0xfffd) damaged += 1;
+  }
+  return damaged * 4 < special;
 }
 
 export interface DecodedText {
