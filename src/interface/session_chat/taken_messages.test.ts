@@ -1,9 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { scriptBridge } from '../data/testing/scripted_bridge';
-import { getPendingSteers } from '../stores/pending_steer_store';
+import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
 import { wasTaken } from './taken_messages';
 
-it('shows what a running turn may have yet to hear, until its end tells', async () => {
+it('shows what a running turn may have yet to hear, and tells soon after its end', async () => {
+  vi.useFakeTimers();
   let isRunning = true;
   scriptBridge({
     getSessionHistory: async () => ({
@@ -12,11 +13,14 @@ it('shows what a running turn may have yet to hear, until its end tells', async 
     queueState: async () => ({ items: [] }),
   });
   const waiting = () => getPendingSteers('s').map(({ content }) => content);
-  const look = () => wasTaken('p', { sessionId: 's', text: 'And more', sentAtUnixMs: 1 });
-  for (const _time of ['first', 'second']) {
-    await expect(look()).rejects.toThrow();
-    expect(waiting()).toEqual(['And more']);
-  }
+  let answer: boolean | undefined;
+  void wasTaken('p', { sessionId: 's', text: 'And more', sentAtUnixMs: 1 }).then((isTaken) => {
+    answer = isTaken;
+  });
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect([answer, waiting()]).toEqual([undefined, ['And more']]);
   isRunning = false;
-  expect([await look(), waiting()]).toEqual([false, []]);
+  clearPendingSteers('s', 't');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([answer, waiting()]).toEqual([false, []]);
 });

@@ -1,7 +1,12 @@
 import { failureDetails } from '../../shared/api/failure';
 import { queueState } from '../data/queue_operations';
 import { isRunning, isText } from '../messages/records/message_reading';
-import { consumePendingSteer, getPendingSteers, upsertPendingSteer } from '../stores/pending_steer_store';
+import {
+  consumePendingSteer,
+  getPendingSteers,
+  pendingSteerStore,
+  upsertPendingSteer,
+} from '../stores/pending_steer_store';
 import { sessionPagesOf } from './session_pages';
 
 /** What the user has said, where nobody has heard what became of it. */
@@ -17,6 +22,9 @@ const SLACK_MS = 50;
 
 /** Nobody has refused it, so the daemon may have done it. */
 export const isUnanswered = (error: unknown): boolean => failureDetails(error).status === undefined;
+
+const LONGEST_WAIT_MS = 30_000;
+const STORING_MS = 1_000;
 
 /** Messages with files keep their words in several parts. */
 const withoutSpaces = (text: string) => text.replace(/\s/g, '');
@@ -60,21 +68,37 @@ async function findOut(
 export const isTaken = async (projectId: string, message: UnheardMessage): Promise<boolean> =>
   (await findOut(projectId, message)) === true;
 
-/**
- * The same for a message of a page that has gone. It waits beside the conversation, and can't be told of, for as long as
- * the running turn may have it.
- */
+/** Resolves once a message no longer waits for the running turn, or after a while, since nobody may follow that. */
+function waitForTurn(sessionId: string, clientPendingId: string): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, LONGEST_WAIT_MS);
+    const stopListening = pendingSteerStore.steers.listen(() => {
+      const waits = getPendingSteers(sessionId).some((steer) => steer.clientPendingId === clientPendingId);
+      // The daemon tells of a turn's end before the history does.
+      if (!waits) end(STORING_MS);
+    });
+    function end(afterMs = 0): void {
+      clearTimeout(timer);
+      stopListening();
+      setTimeout(resolve, afterMs);
+    }
+  });
+}
+
+/** The same for a message of a page that has gone. It waits beside the conversation as long as the running turn may have it. */
 export async function wasTaken(projectId: string, message: UnheardMessage): Promise<boolean> {
   const { sessionId, text, sentAtUnixMs } = message;
   const clientPendingId = `unheard-${sentAtUnixMs}`;
-  const isKnown = await findOut(projectId, message);
-  if (isKnown !== null) {
-    consumePendingSteer({ sessionId, clientPendingId });
-    return isKnown;
+  for (;;) {
+    const isKnown = await findOut(projectId, message);
+    if (isKnown !== null) {
+      consumePendingSteer({ sessionId, clientPendingId });
+      return isKnown;
+    }
+    const isShown = getPendingSteers(sessionId).some(
+      ({ content }) => withoutSpaces(content) === withoutSpaces(text),
+    );
+    if (!isShown) upsertPendingSteer({ sessionId, content: text, clientPendingId, source: 'user' });
+    await waitForTurn(sessionId, clientPendingId);
   }
-  const isShown = getPendingSteers(sessionId).some(
-    ({ content }) => withoutSpaces(content) === withoutSpaces(text),
-  );
-  if (!isShown) upsertPendingSteer({ sessionId, content: text, clientPendingId, source: 'user' });
-  throw new Error('The running turn may have yet to hear it.');
 }
