@@ -18,6 +18,12 @@ export function isWritingKey(event: PressedKey, isMac: boolean): boolean {
   return key.toLowerCase() === 'v' && !altKey && (isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey);
 }
 
+/** Neither on another screen nor behind a drawer that fills the page. */
+function isOnShow(element: HTMLElement): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+}
+
 /** Who has just pressed a button or selected a text goes on writing without a way back into the field. */
 export function useFirstLetter(composer: RefObject<HTMLElement | null>, focus: () => void): void {
   useEffect(() => {
@@ -31,8 +37,7 @@ export function useFirstLetter(composer: RefObject<HTMLElement | null>, focus: (
         return;
       if (isEditableTarget(focused) || focused?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen())
         return;
-      const element = composer.current;
-      if (element?.checkVisibility() && !element.closest('[inert]')) focus();
+      if (composer.current && isOnShow(composer.current)) focus();
     };
     window.addEventListener('keydown', lead);
     return () => window.removeEventListener('keydown', lead);
