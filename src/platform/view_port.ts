@@ -149,9 +149,12 @@ export interface ViewPort {
   readonly iconChanged: Signal<[url: string]>;
   /**
    * A page asked for a new window, and a listener decides where the address goes. The window itself is refused unless
-   * the listener takes it over at once; one that has nothing to do with the page can't be.
+   * the listener takes it over at once; one that has nothing to do with the page can't be. For a unique one no other page
+   * with its address would do.
    */
-  readonly newWindowRequested: Signal<[url: string, takeOver?: () => ViewPort]>;
+  readonly newWindowRequested: Signal<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>;
+  /** Another page sends this one, which nobody sees, to an address, as a second link to the same window does. */
+  readonly raised: Signal<[]>;
   /** The page itself wants to go elsewhere. */
   readonly navigationRequested: Signal<[CancellableEvent, url: string]>;
   readonly downloadStarted: Signal<[ViewDownload]>;

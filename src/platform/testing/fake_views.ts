@@ -43,7 +43,8 @@ export class FakeView implements ViewPort {
   readonly navigated = new Emitter<[url: string, isSameDocument: boolean]>();
   readonly titleChanged = new Emitter<[title: string]>();
   readonly iconChanged = new Emitter<[url: string]>();
-  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort]>();
+  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>();
+  readonly raised = new Emitter<[]>();
   readonly navigationRequested = new Emitter<[CancellableEvent, url: string]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
   readonly destroyed = new Emitter<[isLost: boolean]>();

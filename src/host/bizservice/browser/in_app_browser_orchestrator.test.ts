@@ -125,16 +125,28 @@ it('sends what no tab may show to the system, and keeps sign-in pages for agents
 it('shows the very window that a page has opened, and returns to the page when it ends', async () => {
   const { browser, listViews } = create();
   for (const name of ['a', 'pay', 'c']) await browser.openTab({ url: `https://${name}.org/` });
-  const [first] = browser.getState().tabs;
+  const [first, second] = browser.getState().tabs;
   const opened = new FakeView('');
   const takeOver = vi.fn(() => opened);
   // Only at once, also where another tab shows the address.
   listViews()[0]?.newWindowRequested.emit('https://login.a.org/', takeOver);
   expect(takeOver).not.toHaveBeenCalled();
-  listViews()[0]?.newWindowRequested.emit('https://pay.org/', takeOver);
+  // Nothing but its address is wanted of this one.
+  listViews()[0]?.newWindowRequested.emit('https://pay.org/', takeOver, false);
+  expect([takeOver.mock.calls.length, browser.getState().activeTabId]).toEqual([0, second?.id]);
+  listViews()[0]?.newWindowRequested.emit('https://pay.org/', takeOver, true);
   expect(takeOver).toHaveBeenCalledOnce();
   await nextTurn();
   expect([browser.getState().tabs.length, opened.calls]).toEqual([4, []]);
+
+  // A second link to the same window shows it to whoever has pressed it.
+  const { activeTabId } = browser.getState();
+  browser.activateTab(first?.id ?? '');
+  opened.raised.emit();
+  expect(browser.getState().activeTabId).toBe(first?.id);
+  Object.assign(listViews()[0] ?? {}, { isInUse: true });
+  opened.raised.emit();
+  expect(browser.getState().activeTabId).toBe(activeTabId);
   opened.close();
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([3, first?.id]);
 });

@@ -140,8 +140,8 @@ export class InAppBrowserOrchestrator {
 
   /** Nothing when the address went to the system's program for it or was refused. */
   async openTab(options: OpenTabOptions): Promise<BrowserTabOpResult | null> {
-    const { activate = true, revealViewport = true, failClosed = false, opener } = options;
-    const allowDuplicate = options.allowDuplicate || opener?.takeOver !== undefined;
+    const { activate = true, revealViewport = true, allowDuplicate = false, failClosed = false } = options;
+    const { opener } = options;
     const navigation = classifyUrlNavigation(options.url);
     if (navigation.action === 'deny') {
       console.warn('[in-app-browser]', refusalOf(options.url, navigation.reason));
@@ -261,7 +261,11 @@ export class InAppBrowserOrchestrator {
 
   /** The user closes a tab. Should that lose something in its page, the page comes forward and asks. */
   async leaveTab(tabId: string): Promise<void> {
-    await this.pages.get(tabId)?.view.leave(() => this.reveal(tabId, true));
+    const page = this.pages.get(tabId);
+    if (!page) return;
+    // It hasn't ended by itself, so nobody waits for it.
+    page.openerId = undefined;
+    await page.view.leave(() => this.reveal(tabId, true));
   }
 
   /** The titles of the pages that would ask before they are closed. */
@@ -405,7 +409,7 @@ export class InAppBrowserOrchestrator {
     }
   }
 
-  private createHooks({ tab, proxy, allowAuthInApp, openerId }: Omit<OpenTab, keyof TabPage>): TabViewHooks {
+  private createHooks({ tab, proxy, allowAuthInApp }: Omit<OpenTab, keyof TabPage>): TabViewHooks {
     const { id } = tab;
     const history = () => {
       const { canGoBack = false, canGoForward = false } = this.pages.get(id)?.view ?? {};
@@ -428,18 +432,22 @@ export class InAppBrowserOrchestrator {
         if (!proxy.rules) change(() => tab.applyFavicon(icon));
       },
       onNavigated: (url) => change(() => tab.applyNavigation(url, ...history())),
-      onWindowOpen: (url, takeOver) => {
+      onWindowOpen: (url, takeOver, isUnique) => {
         const navigation = classifyUrlNavigation(url);
         if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
           void this.openTab({
             url,
             revealViewport: this.collection.isVisible,
+            allowDuplicate: isUnique,
             // On the way to a sign-in page there may be one of the site's own.
             allowAuthInApp: keepsAuth(),
             resolvedProxy: proxy,
             opener: { tabId: id, takeOver },
           });
         else this.leave(id, url);
+      },
+      onRaised: () => {
+        if (this.activePage()?.view.isInUse) this.activateTab(id);
       },
       onWillNavigate: (url, cancel) => {
         const navigation = classifyUrlNavigation(url);
@@ -456,7 +464,7 @@ export class InAppBrowserOrchestrator {
         const isActive = this.collection.activeTabId === id;
         this.closeTab(id);
         // A window that has done its part leads back to the page that has opened it.
-        if (isActive && openerId) this.activateTab(openerId);
+        if (isActive && page?.openerId) this.activateTab(page.openerId);
       },
     };
   }

@@ -18,7 +18,9 @@ export interface TabViewHooks {
   onFaviconUpdated(url: string): void;
   onNavigated(url: string): void;
   /** The window that the page has opened stays only if it is taken over at once. */
-  onWindowOpen(url: string, takeOver?: () => ViewPort): void;
+  onWindowOpen(url: string, takeOver?: () => ViewPort, isUnique?: boolean): void;
+  /** Another page has sent this one to an address, for its user to see. */
+  onRaised(): void;
   /** The page itself wants to go elsewhere; `cancel` keeps it where it is. */
   onWillNavigate(url: string, cancel: () => void): void;
   /** The page has closed itself, or its browser has; it is lost when the browser has ended by itself. */
@@ -254,7 +256,8 @@ export class TabViewAdapter {
     });
     view.titleChanged.subscribe((title) => tellOnce('title', title, (value) => hooks.onTitleUpdated(value)));
     view.iconChanged.subscribe((url) => tellOnce('icon', url, (value) => hooks.onFaviconUpdated(value)));
-    view.newWindowRequested.subscribe((url, takeOver) => hooks.onWindowOpen(url, takeOver));
+    view.newWindowRequested.subscribe((...request) => hooks.onWindowOpen(...request));
+    view.raised.subscribe(() => hooks.onRaised());
     view.navigationRequested.subscribe((event, url) =>
       hooks.onWillNavigate(url, () => event.preventDefault()),
     );

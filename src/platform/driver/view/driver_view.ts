@@ -71,7 +71,8 @@ function strokeOf(name: string, modifiers: number): PageInput[] {
 /** One page of the web, in a window of a browser that nobody sees. */
 export class DriverView implements ViewPort, PictureSource {
   readonly iconChanged = new Emitter<[url: string]>();
-  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort]>();
+  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>();
+  readonly raised = new Emitter<[]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
   readonly destroyed = new Emitter<[isLost: boolean]>();
   isDestroyed = false;
@@ -403,9 +404,9 @@ export class DriverView implements ViewPort, PictureSource {
         if (id === targetId) this.end();
       }),
       browser.browser.ended.subscribe((isByItself) => this.end(isByItself)),
-      browser.windowRequested.subscribe((openerFrameId, url, take) => {
+      browser.windowRequested.subscribe((openerFrameId, url, take, isUnique) => {
         if (!this.hasFrame(openerFrameId) || readMailRequest(url)) return;
-        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())));
+        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())), isUnique);
       }),
     ];
     this.stopListening = () => {
@@ -450,8 +451,11 @@ export class DriverView implements ViewPort, PictureSource {
       // Addresses of the web are told when the window asks for them; nothing else ever comes by there.
       if (userGesture && !/^(https?|about):/i.test(url)) this.newWindowRequested.emit(url);
     });
-    session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
+      // Nobody presses a link in a page that nobody sees: another page has one that names this window.
+      else if (frameId === this.frames.mainFrameId && !this.shownIn && /^(anchor|form|other)/.test(reason))
+        this.raised.emit();
     });
     session.on('Page.fileChooserOpened', (event) => this.offerChooser(session, event));
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));

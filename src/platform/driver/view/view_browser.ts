@@ -22,8 +22,13 @@ export interface OpenedWindow extends BrowserPage {
 /** The browser behind the views of one partition: its pages, and the displays on which they believe to be. */
 export class ViewBrowser {
   readonly targetEnded = new Emitter<[targetId: string]>();
-  /** A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. */
-  readonly windowRequested = new Emitter<[openerFrameId: string, url: string, take?: () => OpenedWindow]>();
+  /**
+   * A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. A unique one
+   * knows its opener, or was sent something, so that no other page with the address would do.
+   */
+  readonly windowRequested = new Emitter<
+    [openerFrameId: string, url: string, take: (() => OpenedWindow) | undefined, isUnique: boolean]
+  >();
   /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
   readonly frontPages = new Map<number, string>();
   /** Pages that have appeared and that nobody has claimed yet. */
@@ -132,12 +137,13 @@ export class ViewBrowser {
     return display;
   }
 
-  private admit(sessionId: string, { targetId, type, openerFrameId }: Protocol.Target.TargetInfo): void {
+  private admit(sessionId: string, target: Protocol.Target.TargetInfo): void {
+    const { targetId, type, openerFrameId, canAccessOpener } = target;
     const session = this.root.connection()?.session(sessionId);
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
     if (openerFrameId) {
-      this.awaitAddress({ session, targetId }, openerFrameId);
+      this.awaitAddress({ session, targetId }, openerFrameId, canAccessOpener);
       return;
     }
     this.appeared.set(targetId, session);
@@ -153,7 +159,7 @@ export class ViewBrowser {
   }
 
   /** Offers a page as soon as it asks for its address, and ends it if nobody takes it. */
-  private awaitAddress(page: BrowserPage, openerFrameId: string): void {
+  private awaitAddress(page: BrowserPage, openerFrameId: string, knowsOpener: boolean): void {
     const { session, targetId } = page;
     const limit = setTimeout(() => void this.closePage(page), ADDRESS_LIMIT_MS).unref();
     session.once('Fetch.requestPaused', (paused) => {
@@ -165,8 +171,9 @@ export class ViewBrowser {
         return { ...page, request: paused };
       };
       const url = request.url + (request.urlFragment ?? '');
+      const isUnique = knowsOpener || request.method !== 'GET';
       // What its opener has written into an empty window may ask for something first.
-      this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined);
+      this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined, isUnique);
       if (!isTaken) void this.closePage(page);
     });
     const answers = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' } as const;
