@@ -24,7 +24,7 @@ import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { followStopRequests } from '../session_chat/stop_requests';
-import { wasTaken } from '../session_chat/taken_messages';
+import { learnWhetherTaken } from '../session_chat/taken_messages';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
@@ -79,7 +79,7 @@ function createAgentsWorkspace(spaceId: string) {
   const draftKeyOf = (id: string | null) =>
     `agent:${spaceId}:${conversations.ownerOf(id ?? '') ?? (id || '__default__')}`;
   const draft = createChatDraft(composerDraftStore, draftKeyOf, (message, agentId) =>
-    wasTaken(agentId ?? '', message),
+    learnWhetherTaken(agentId ?? '', message),
   );
   const composing = createComposing(draft, async () => {
     const agentId = selection.agentId.get();

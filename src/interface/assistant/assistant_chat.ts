@@ -19,7 +19,7 @@ import { followPageAnswers } from '../session_chat/page_answers';
 import { createSessionChat } from '../session_chat/session_chat';
 import { sessionPagesOf } from '../session_chat/session_pages';
 import { followStopRequests } from '../session_chat/stop_requests';
-import { wasTaken } from '../session_chat/taken_messages';
+import { learnWhetherTaken } from '../session_chat/taken_messages';
 import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
@@ -107,7 +107,7 @@ export function createAssistantChat() {
     keepSessions: assistantSessionList.set,
   });
   const draft = createChatDraft(composerDraftStore, draftKeyOf, (message) =>
-    wasTaken(ASSISTANT_PROJECT_ID, message),
+    learnWhetherTaken(ASSISTANT_PROJECT_ID, message),
   );
   const composing = createComposing(draft, async () => {
     const sessionId = await sessions.ensureSession();

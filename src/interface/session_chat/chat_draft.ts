@@ -61,7 +61,7 @@ const LONGEST_PAUSE_MS = 30_000;
 export function createChatDraft(
   store: DraftStore,
   keyOf: (sessionId: string | null) => string,
-  /** Whether the daemon has what was said where `shownId` was on show; rejects where that can't be told yet. */
+  /** Whether the daemon has what was said where `shownId` was on show. Waits for a running turn; rejects where nobody tells. */
   isTaken: (message: UnheardMessage, shownId: string | null) => Promise<boolean>,
 ) {
   let shownKey = '';

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
-import { wasTaken } from './taken_messages';
+import { learnWhetherTaken } from './taken_messages';
 
 it('shows what a running turn may have yet to hear, and tells soon after its end', async () => {
   vi.useFakeTimers();
@@ -14,7 +14,7 @@ it('shows what a running turn may have yet to hear, and tells soon after its end
   });
   const waiting = () => getPendingSteers('s').map(({ content }) => content);
   let answer: boolean | undefined;
-  void wasTaken('p', { sessionId: 's', text: 'And more', sentAtUnixMs: 1 }).then((isTaken) => {
+  void learnWhetherTaken('p', { sessionId: 's', text: 'And more', sentAtUnixMs: 1 }).then((isTaken) => {
     answer = isTaken;
   });
   await vi.advanceTimersByTimeAsync(70_000);

@@ -19,12 +19,11 @@ export interface UnheardMessage {
 const NEWEST_MESSAGES = 16;
 /** Drafts count their changes in milliseconds, which can run ahead of the clock. */
 const SLACK_MS = 50;
+const LONGEST_WAIT_MS = 30_000;
+const STORING_MS = 1_000;
 
 /** Nobody has refused it, so the daemon may have done it. */
 export const isUnanswered = (error: unknown): boolean => failureDetails(error).status === undefined;
-
-const LONGEST_WAIT_MS = 30_000;
-const STORING_MS = 1_000;
 
 /** Messages with files keep their words in several parts. */
 const withoutSpaces = (text: string) => text.replace(/\s/g, '');
@@ -86,7 +85,7 @@ function waitForTurn(sessionId: string, clientPendingId: string): Promise<void> 
 }
 
 /** The same for a message of a page that has gone. It waits beside the conversation as long as the running turn may have it. */
-export async function wasTaken(projectId: string, message: UnheardMessage): Promise<boolean> {
+export async function learnWhetherTaken(projectId: string, message: UnheardMessage): Promise<boolean> {
   const { sessionId, text, sentAtUnixMs } = message;
   const clientPendingId = `unheard-${sentAtUnixMs}`;
   for (;;) {

@@ -8,7 +8,7 @@ import type { ChatTurns } from '../../session_chat/chat_turns';
 import { createComposing } from '../../session_chat/composing';
 import { textSubmission } from '../../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../../session_chat/page_answers';
-import { wasTaken } from '../../session_chat/taken_messages';
+import { learnWhetherTaken } from '../../session_chat/taken_messages';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { type GroupLiveStore, groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
@@ -47,7 +47,7 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
     async (message) => {
       const { projectId, sessionId } = await store.findConversation(teamId, PRINCIPAL);
       // The lead's first conversation had no session yet.
-      return wasTaken(projectId, { ...message, sessionId: message.sessionId || sessionId });
+      return learnWhetherTaken(projectId, { ...message, sessionId: message.sessionId || sessionId });
     },
   );
   const composing = createComposing(draft, () => store.ensureConversation(teamId, PRINCIPAL));
