@@ -91,13 +91,17 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest));
   writeFileSync(join(folder, 'view/index.html'), '<h1>Probe</h1><script src="probe.js"></script>');
   writeFileSync(join(folder, 'view/probe.js'), script);
-  const project = await page.evaluate(async (source) => {
-    const bridge = window.reraviziVesktop;
-    const { previewId } = await bridge.previewExtensionBundle({ source });
-    await bridge.installExtensionBundle({ previewId: previewId ?? '' });
-    const [first] = await bridge.listProjects();
-    return first;
-  }, folder);
+  // As the user does it: the window then knows what the extension can show.
+  await page.evaluate(() => {
+    location.hash = '#extensions';
+  });
+  const source = await page.waitForSelector(`${byId('marketplace-grid')} ~ form input`);
+  await source?.type(`${folder}\n`);
+  await page.waitForSelector('header [role="status"]');
+  await page.evaluate(() => {
+    location.hash = '#assistant';
+  });
+  const project = await page.evaluate(async () => (await window.reraviziVesktop.listProjects())[0]);
   const bundles = await page.evaluate(() => window.reraviziVesktop.listExtensionBundles(undefined));
   expect(bundles.filter(({ official }) => official).map(({ bundleId }) => bundleId)).toEqual([
     '@tessarin.core',

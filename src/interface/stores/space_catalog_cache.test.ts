@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { scriptBridge } from '../data/testing/scripted_bridge';
+import { otherWindows } from '../data/window_channel';
 import { createLiveRead } from './live_read';
 import { getRendererCatalog } from './renderer_catalog';
 import { prefetchSpaceCatalog } from './space_catalog_cache';
@@ -12,7 +13,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('warms up a space in waves, and asks until it has the renderers that messages need', async () => {
+it('warms up a space in waves, and follows the renderers that messages need', async () => {
   const read: string[] = [];
   const note =
     <Answer>(name: string, answer: () => Answer) =>
@@ -20,7 +21,7 @@ it('warms up a space in waves, and asks until it has the renderers that messages
       read.push(name);
       return answer();
     };
-  const snapshots = [null, { renderers: [{ id: 'a:b' }] }];
+  const snapshots = [null, { renderers: [{ id: 'a:b' }] }, { renderers: [{ id: 'c:d' }] }];
   scriptBridge({
     listTeams: note('teams', () => []),
     listAgents: note('agents', () => []),
@@ -36,6 +37,10 @@ it('warms up a space in waves, and asks until it has the renderers that messages
   await vi.advanceTimersByTimeAsync(60_000);
   expect(read.slice(2)).toEqual(['capabilities', 'capabilities']);
   expect(getRendererCatalog()).toMatchObject([{ id: 'a:b' }]);
+  // Another window has installed an extension in place of the other.
+  otherWindows.dispatchEvent(new MessageEvent('message', { data: { kind: 'change' } }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(getRendererCatalog()).toMatchObject([{ id: 'c:d' }]);
 });
 
 it('keeps what is known of the last three spaces, and of those that somebody looks at', () => {

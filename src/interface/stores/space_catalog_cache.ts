@@ -18,6 +18,7 @@ import {
 import { showExperts, spaceExperts, spaceSettingsRead } from './space_settings_store';
 import { providerList } from './text_models';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
+import { windowNews } from './window_news';
 
 const pause = (durationMs: number) => new Promise((resolve) => setTimeout(resolve, durationMs));
 
@@ -28,10 +29,13 @@ const load = ({ read, readAhead }: Reading, force = false): Promise<void> => (fo
 
 let stopRenderers = () => {};
 
-/** Messages need them, whatever screen shows, and tell nobody when they are missing: they are read until they are there. */
+/**
+ * Messages need them, whatever screen shows, and tell nobody when they are missing: they are read until they are there,
+ * and again when another window may have brought an extension or taken one away.
+ */
 function followRenderers(spaceId: string): void {
   stopRenderers();
-  const { known, live } = spaceCapabilities(spaceId);
+  const { known, live, read } = spaceCapabilities(spaceId);
   let stopReading = () => {};
   const stopFollowing = known.subscribe(({ value }) => {
     if (!value) return;
@@ -39,9 +43,11 @@ function followRenderers(spaceId: string): void {
     stopReading();
   });
   if (!known.get().value) stopReading = live.listen(() => {});
+  const stopNews = windowNews.onChange(() => void read());
   stopRenderers = () => {
     stopReading();
     stopFollowing();
+    stopNews();
   };
 }
 
