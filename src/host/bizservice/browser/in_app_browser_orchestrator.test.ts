@@ -147,6 +147,12 @@ it('shows the very window that a page has opened, and returns to the page when i
   Object.assign(listViews()[0] ?? {}, { isInUse: true });
   opened.raised.emit();
   expect(browser.getState().activeTabId).toBe(activeTabId);
+  // Whoever is in quite another page stays there.
+  browser.activateTab(second?.id ?? '');
+  Object.assign(listViews()[1] ?? {}, { isInUse: true });
+  opened.raised.emit();
+  expect(browser.getState().activeTabId).toBe(second?.id);
+  browser.activateTab(activeTabId ?? '');
   opened.close();
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([3, first?.id]);
 });

@@ -447,7 +447,10 @@ export class InAppBrowserOrchestrator {
         else this.leave(id, url);
       },
       onRaised: () => {
-        if (this.activePage()?.view.isInUse) this.activateTab(id);
+        const [active, raised] = [this.activePage(), this.pages.get(id)];
+        // Pages in the background go elsewhere by themselves, too, while the user writes in quite another one.
+        const isRelated = raised?.openerId === active?.tab.id || active?.openerId === id;
+        if (active?.view.isInUse && isRelated) this.activateTab(id);
       },
       onWillNavigate: (url, cancel) => {
         const navigation = classifyUrlNavigation(url);

@@ -47,6 +47,8 @@ interface DriverViewOptions {
 
 /** After so long a pause a user is no longer busy with a page. */
 const USE_MS = 5_000;
+/** A press in a page leads elsewhere this soon. */
+const OWN_LINK_MS = 1_000;
 /** How long a page may take until it asks whether it may be closed. */
 const QUESTION_LIMIT_MS = 2000;
 /** Has the page asked as if it were left. The browser itself would ask it only on the way out. */
@@ -93,6 +95,7 @@ export class DriverView implements ViewPort, PictureSource {
   /** The last document that a server has sent. It may turn out to be a file. */
   private lastAnswer: { url: string; mediaType: string | undefined } | undefined;
   private lastUseMs = Number.NEGATIVE_INFINITY;
+  private lastPressMs = Number.NEGATIVE_INFINITY;
   private closing: Promise<void> | undefined;
   private stopListening = () => {};
 
@@ -453,8 +456,13 @@ export class DriverView implements ViewPort, PictureSource {
     });
     session.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
-      // Nobody presses a link in a page that nobody sees: another page has one that names this window.
-      else if (frameId === this.frames.mainFrameId && !this.shownIn && /^(anchor|form|other)/.test(reason))
+      // Unless an agent has just pressed a link in it, another page has one that names this window.
+      else if (
+        frameId === this.frames.mainFrameId &&
+        !this.shownIn &&
+        performance.now() - this.lastPressMs > OWN_LINK_MS &&
+        /^(anchor|form|other)/.test(reason)
+      )
         this.raised.emit();
     });
     session.on('Page.fileChooserOpened', (event) => this.offerChooser(session, event));
@@ -576,7 +584,10 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   private use(input: PageInput): Promise<void> {
-    if ('action' in input && input.action === 'down') this.consent.noteInput();
+    if ('action' in input && input.action === 'down') {
+      this.consent.noteInput();
+      this.lastPressMs = performance.now();
+    }
     if (input.kind === 'key' || input.kind === 'text' || input.kind === 'composition')
       this.isWrittenIn = true;
     return this.world.unlessLeft(this.input.send(input));
