@@ -83,7 +83,9 @@ export class DriverWindow implements WindowPort {
     this.normalSize = this.contentSize;
     this.minimumSize = new MinimumSize({ width: minimumWidth, height: minimumHeight });
     this.title = title;
-    this.orders = page.attached.then(() => this.applyFirstBounds(position)).catch(() => undefined);
+    this.orders = page.attached
+      .then(() => this.applyFirstBounds(position, options.fillsSmallScreen))
+      .catch(() => undefined);
     page.watcher.viewChanged.subscribe((view) => this.notice(view));
     page.closeAsked.subscribe((event) => this.closeRequested.emit(event));
     page.reloadAsked.subscribe((event, options) => this.reloadRequested.emit(event, options));
@@ -221,7 +223,10 @@ export class DriverWindow implements WindowPort {
       .catch(() => undefined);
   }
 
-  private async applyFirstBounds(position: { x: number; y: number } | undefined): Promise<void> {
+  private async applyFirstBounds(
+    position: { x: number; y: number } | undefined,
+    fillsSmallScreen = false,
+  ): Promise<void> {
     const { width, height } = this.normalSize;
     const root = await this.options.getRoot();
     if (this.options.isWindowless) {
@@ -243,7 +248,7 @@ export class DriverWindow implements WindowPort {
     }
     await this.setBounds(root, size);
     // The user has more of a conversation that fills the screen than of one that nearly does.
-    if (this.options.fillsSmallScreen && (size.width < width || size.height < height)) {
+    if (fillsSmallScreen && (size.width < width || size.height < height)) {
       await this.setBounds(root, { windowState: 'maximized' });
       this.changeState('maximized');
     } else this.firstSize = size;
@@ -259,6 +264,7 @@ export class DriverWindow implements WindowPort {
       // The browser takes a minimised window to any other state only by way of the normal one.
       if (this.state === 'minimized' && state !== 'normal')
         await this.setBounds(root, { windowState: 'normal' });
+      this.firstSize = undefined;
       await this.setBounds(root, { windowState: state });
       this.changeState(state);
     });
@@ -320,6 +326,7 @@ export class DriverWindow implements WindowPort {
 
   private readBounds(): void {
     this.order(async (root) => {
+      await this.keepFirstSize(root);
       this.firstSize = undefined;
       const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
       const { left, top, windowState } = bounds;
