@@ -346,8 +346,9 @@ export function runHost(platform: Platform, options: HostOptions): void {
     void endApplication();
   });
   app.successorArrived.subscribe((refuse, isSameBuild) => {
-    const isEnding = leaving !== undefined || state.isAppShuttingDown;
-    if (isSameBuild && !isEnding) refuse();
+    // It goes on with this one's end, and nothing may be asked or shown for it.
+    if (state.isAppShuttingDown) return;
+    if (isSameBuild && !leaving) refuse();
     // Whoever quits knows what goes on; whoever starts another build may not.
     else void endApplication(isDaemonAtWork).then((isAllowed) => isAllowed || refuse());
   });
