@@ -29,6 +29,7 @@ interface CompactElement {
   ref: string;
   role: string;
   text: string;
+  label?: string;
   href?: string;
 }
 
@@ -123,11 +124,12 @@ function clampUtf8(text: string, maximumBytes: number): string {
 function compactElements(elements: PageElementSummary[], maximum: number): CompactElement[] {
   const compact: CompactElement[] = [];
   let size = 0;
-  for (const { ref, role, text, href } of elements.slice(0, maximum)) {
+  for (const { ref, role, text, label, href } of elements.slice(0, maximum)) {
     const element = {
       ref,
       role,
       text: text.slice(0, SHOWN_LABEL_LENGTH),
+      ...(label && { label: label.slice(0, SHOWN_LABEL_LENGTH) }),
       ...(href && href.length <= LONGEST_SHOWN_ADDRESS && { href }),
     };
     size += Buffer.byteLength(JSON.stringify(element)) + 1;

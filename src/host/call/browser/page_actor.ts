@@ -310,12 +310,15 @@ function findTypingTarget(
   /** Those that have the very same words for a name, or else all that contain them. */
   function findNamed(fields: PageElement[], namesOf: (field: PageElement) => string[]): PageElement[] {
     const isSame = (text: string) => bare(text) === bare(needle);
-    const same = fields.filter((field) => namesOf(field).some(isSame));
-    const shown = same.filter((field) => isSame(tools.labelOf(field)));
-    const similar = fields.filter((field) =>
-      namesOf(field).some((text) => text.includes(needle.toLowerCase())),
+    const known = fields.map((field) => ({ field, names: namesOf(field) }));
+    const findKnown = (isMeant: (name: string) => boolean) =>
+      known.filter(({ names }) => names.some(isMeant)).map(({ field }) => field);
+    const same = findKnown(isSame);
+    const shown = same.filter((field) => [tools.labelOf(field), tools.fieldLabelOf(field)].some(isSame));
+    return (
+      [shown, same].find(({ length }) => length > 0) ??
+      findKnown((text) => text.includes(needle.toLowerCase()))
     );
-    return [shown, same].find(({ length }) => length > 0) ?? similar;
   }
 
   function findByLabel(): PageElement[] {

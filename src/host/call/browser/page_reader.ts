@@ -16,6 +16,8 @@ export interface PageElementSummary {
   ref: string;
   role: string;
   text: string;
+  /** Of a field whose text is something else, such as an example of what to write. */
+  label?: string;
   selector: string;
   href?: string;
   inputType?: string;
@@ -206,10 +208,12 @@ function readPage(
     tools.forgetGoneRefs();
     return ordered.slice(0, 50).map((element) => {
       const { left, top, width, height } = element.getBoundingClientRect();
+      const label = tools.fieldLabelOf(element);
       return {
         ref: tools.refOf(element),
         role: tools.roleOf(element),
         text: labelOf(element),
+        ...(label && { label }),
         selector: tools.selectorOf(element),
         ...(typeof element.href === 'string' && element.href && { href: element.href }),
         ...(typeof element.type === 'string' && element.type && { inputType: element.type }),

@@ -48,7 +48,7 @@ const pages: Record<string, string> = {
     <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
-      <label>Company name <input name="c"></label> <input name="d" aria-label="Middle name"></form>`,
+      <label>Company name <input name="c" placeholder="Example"></label> <input name="d" aria-label="Middle name"></form>`,
   // It knows the date by its keys, and Enter writes the date that it knows.
   '/picker': `<input aria-label="Day"><script>
       const field = document.querySelector('input');
@@ -215,6 +215,8 @@ it('writes into the field that is named, and asks which one where several could 
     'a!,b,c,d',
     expect.stringMatching(/“name”.*：\[e\d+\] input "Company name", \[e\d+\] input "Middle name"$/),
   ]);
+  const { elements } = (await ask('/status')).body;
+  expect(elements).toContainEqual(expect.objectContaining({ text: 'Example', label: 'Company name' }));
 });
 
 it('writes into fields that live by their keys', async () => {

@@ -110,14 +110,20 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return [...own.map(textOfLabel), naming.join(' '), ...naming].filter(Boolean);
   }
 
+  const isField = (element: PageElement) => /^(input|select)$/.test(element.localName) || isEditable(element);
+  /** What a label says of a field that goes by something else, such as an example of what to write. */
+  function fieldLabelOf(element: PageElement): string {
+    const label = isField(element) ? (outerLabelsOf(element)[0] ?? '').slice(0, 60) : '';
+    return label === labelOf(element) ? '' : label;
+  }
+
   function labelOf(element: PageElement): string {
     const names = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
     const attribute = names.map((name) => clean(element.getAttribute(name))).find(Boolean);
-    const isField = /^(input|select)$/.test(element.localName) || isEditable(element);
     const [outerLabel = ''] = attribute ? [] : outerLabelsOf(element);
     // Nobody sees the value of a button.
     const value = isPassword(element) || element.localName === 'button' ? '' : clean(element.value);
-    const text = attribute || (isField && outerLabel) || value || wordsOf(element) || outerLabel;
+    const text = attribute || (isField(element) && outerLabel) || value || wordsOf(element) || outerLabel;
     const picture = element.querySelector('img[alt]')?.getAttribute('alt');
     return (text || (element.control ? labelOf(element.control) : clean(picture))).slice(0, 60);
   }
@@ -232,7 +238,9 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   function listCandidates(elements = findInteractive()): string {
     return elements
       .slice(0, 20)
-      .map((element) => `[${refOf(element)}] ${roleOf(element)} "${labelOf(element)}"`)
+      .map(
+        (element) => `[${refOf(element)}] ${roleOf(element)} "${fieldLabelOf(element) || labelOf(element)}"`,
+      )
       .join(', ');
   }
 
@@ -435,6 +443,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     isVisible,
     hasBox,
     labelOf,
+    fieldLabelOf,
     isContentEditable,
     isEditable,
     roleOf,
