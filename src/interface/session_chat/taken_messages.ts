@@ -67,10 +67,10 @@ async function findOut(
 export const isTaken = async (projectId: string, message: UnheardMessage): Promise<boolean> =>
   (await findOut(projectId, message)) === true;
 
-/** Resolves once a message no longer waits for the running turn, or after a while, since nobody may follow that. */
-function waitForTurn(sessionId: string, clientPendingId: string): Promise<void> {
+/** Resolves once a message no longer waits for the running turn, or after some time, since nobody may follow that. */
+function waitForTurn(sessionId: string, clientPendingId: string, longestMs: number): Promise<void> {
   return new Promise((resolve) => {
-    const timer = setTimeout(end, LONGEST_WAIT_MS);
+    const timer = setTimeout(end, longestMs);
     const stopListening = pendingSteerStore.steers.listen(() => {
       const waits = getPendingSteers(sessionId).some((steer) => steer.clientPendingId === clientPendingId);
       // The daemon tells of a turn's end before the history does.
@@ -88,7 +88,7 @@ function waitForTurn(sessionId: string, clientPendingId: string): Promise<void> 
 export async function learnWhetherTaken(projectId: string, message: UnheardMessage): Promise<boolean> {
   const { sessionId, text, sentAtUnixMs } = message;
   const clientPendingId = `unheard-${sentAtUnixMs}`;
-  for (;;) {
+  for (let pauseMs = STORING_MS; ; pauseMs = Math.min(2 * pauseMs, LONGEST_WAIT_MS)) {
     const isKnown = await findOut(projectId, message);
     if (isKnown !== null) {
       consumePendingSteer({ sessionId, clientPendingId });
@@ -98,6 +98,6 @@ export async function learnWhetherTaken(projectId: string, message: UnheardMessa
       ({ content }) => withoutSpaces(content) === withoutSpaces(text),
     );
     if (!isShown) upsertPendingSteer({ sessionId, content: text, clientPendingId, source: 'user' });
-    await waitForTurn(sessionId, clientPendingId);
+    await waitForTurn(sessionId, clientPendingId, pauseMs);
   }
 }
