@@ -241,12 +241,12 @@ it('means by a name one element for as long as it is there, and never another on
   await Promise.all(writings);
   const filled = await ask('/status');
   expect([filled.body.title, namesIn(filled)]).toEqual([
-    'aEmail address,bAddress *,cCompany name,dMiddle name',
+    'aEmail address,bAddress *,cExample,dMiddle name',
     first,
   ]);
   const next = namesIn(await ask('/goto', { url: `${siteUrl}/choices` }));
   expect(Object.values(next).filter((ref) => Object.values(first).includes(ref))).toEqual([]);
-  const { body } = await ask('/click', { ref: first['Company name'] });
+  const { body } = await ask('/click', { ref: first.Example });
   expect(body.error).toContain('[ELEMENT_NOT_FOUND]');
 });
 
