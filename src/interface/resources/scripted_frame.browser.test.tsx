@@ -65,17 +65,36 @@ it('serves forms and storages, of which the browser gives such a page none', asy
 it('silences a page that nobody sees until it is seen again', async () => {
   document.body.append(place);
   const said: unknown[] = [];
-  window.addEventListener('message', ({ data }) => ['play', 'pause'].includes(data) && said.push(data));
+  window.addEventListener('message', ({ data }) => Array.isArray(data) && said.push(...data));
   const silence = `data:audio/wav;base64,${btoa(`RIFF\xa4\x1f\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\b\0data\x80\x1f\0\0${'\x80'.repeat(8064)}`)}`;
   const html = `<script>
+    const say = (text) => parent.postMessage([text], '*');
     const sound = Object.assign(document.createElement('video'), { src: '${silence}', loop: true, muted: true });
-    sound.onplay = sound.onpause = ({ type }) => parent.postMessage(type, '*');
+    sound.onplay = () => say('play');
+    sound.onpause = () => sound.play().catch(() => say('refused'));
     sound.play();
+    const context = new AudioContext();
+    const meter = new AnalyserNode(context);
+    context.destination.connect(meter);
+    const tone = new OscillatorNode(context);
+    tone.connect(context.destination);
+    tone.start();
+    let wasHeard = false;
+    setInterval(() => {
+      const wave = new Float32Array(meter.fftSize);
+      meter.getFloatTimeDomainData(wave);
+      const isHeard = wave.some((value) => value !== 0);
+      if (isHeard !== wasHeard) say(isHeard ? 'tone' : 'no tone');
+      wasHeard = isHeard;
+    }, 10);
   </script>`;
   root.render(<ScriptedFrame title="Page" html={html} />);
-  await expect.poll(() => said).toEqual(['play']);
+  const heard = ['play', 'tone'];
+  await expect.poll(() => said.toSorted()).toEqual(heard);
+  said.length = 0;
   tellPagesOfSight(place, false);
-  await expect.poll(() => said).toEqual(['play', 'pause']);
+  await expect.poll(() => said.toSorted()).toEqual(['no tone', 'refused']);
+  said.length = 0;
   tellPagesOfSight(place, true);
-  await expect.poll(() => said).toEqual(['play', 'pause', 'play']);
+  await expect.poll(() => said.toSorted()).toEqual(heard);
 });
