@@ -140,7 +140,7 @@ function renew(
   // Of the files that came with a steer the stream may have told nothing.
   const isCut = isSteer(shown) && contentOf(shown) !== contentOf(stored);
   const isKept = isOfUser(shown)
-    ? !isCut && !(failedReason !== undefined && isAnswered)
+    ? !isCut && !(failedReason && isAnswered)
     : isOwn(shown) && (isFollowed || isRunning(stored)) && tellsAll(shown, stored);
   const message = isKept ? shown : { ...stored, id, requestId, parts: withCallDetails(stored.parts, parts) };
   // Until its end is stored, an answer has no lasting id.
