@@ -1,5 +1,5 @@
 import { parseRecord } from '../../shared/api/json_record';
-import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
+import { attachedFilesOf } from '../attachments/message_files';
 import { isScripted } from '../providers/scripted_models';
 import type { StoredMessage } from '../sessions/session_records';
 
@@ -37,18 +37,12 @@ const hasBegun = ({ content, orderedParts = [], servingProvider = '' }: StoredMe
   !isScripted({ providerInstanceId: servingProvider }) &&
   (content.trim() !== '' || orderedParts.some((part) => part.type === 'tool' && part.made));
 
-/** The ids of the files that came with a message. */
-export const filesOf = ({ metadataJson = '' }: StoredMessage): string[] =>
-  normalizeChatContentParts(parseRecord(metadataJson)?.contentParts).flatMap((part) =>
-    part.type === 'text' ? [] : part.attachmentId,
-  );
-
 /** A question that got no answer and was asked once more. */
 export const isAskedAgain = (question: StoredMessage, next: StoredMessage | undefined): boolean =>
   question.role === 'user' &&
   next?.role === 'user' &&
   question.content === next.content &&
-  JSON.stringify(filesOf(question)) === JSON.stringify(filesOf(next));
+  JSON.stringify(attachedFilesOf(question)) === JSON.stringify(attachedFilesOf(next));
 
 /**
  * What was said, as models may be given it later. What a service has refused is left out, or it would refuse all that

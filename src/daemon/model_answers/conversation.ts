@@ -3,8 +3,9 @@ import { sum } from '../../shared/sum';
 import { decodeText } from '../../shared/text_decoding';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
+import { filesOf } from '../attachments/message_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
-import { filesOf, isAskedAgain, withoutGivenUp } from '../chat/given_up';
+import { isAskedAgain, withoutGivenUp } from '../chat/given_up';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -122,11 +123,7 @@ export function readDocuments(
   messages: readonly StoredMessage[],
   signal: AbortSignal,
 ): Promise<void> {
-  const ids = messages.flatMap((message) => [
-    ...filesOf(message),
-    ...mentionedFilesOf(message).flatMap((file) => ('attachmentId' in file ? file.attachmentId : [])),
-  ]);
-  return readPdfs(attachments, sessionId, ids, signal);
+  return readPdfs(attachments, sessionId, messages.flatMap(filesOf), signal);
 }
 
 /** The files that came with a message: the short ones whole, the others in equal parts of the room. */
@@ -140,11 +137,7 @@ function showFiles(
     ...showFile(attachments, sessionId, id, mostTokens),
     id,
   });
-  const mentioned = mentionedFilesOf(message);
-  const ids = [
-    ...filesOf(message),
-    ...mentioned.flatMap((file) => ('attachmentId' in file ? file.attachmentId : [])),
-  ];
+  const ids = filesOf(message);
   const files = ids.map((id) => show(id));
   const lengths = files.map(({ part }) => (part.type === 'image' ? 0 : tokensOf(part)));
   const shares = shareRoom(lengths, roomTokens * FILE_SHARE);
@@ -153,7 +146,7 @@ function showFiles(
       const [share = 0, length = 0, id = ''] = [shares[index], lengths[index], ids[index]];
       return share < length ? show(id, share) : file;
     }),
-    ...mentioned.flatMap((file): ShownFile[] =>
+    ...mentionedFilesOf(message).flatMap((file): ShownFile[] =>
       'attachmentId' in file ? [] : [{ part: { type: 'text', text: `[${file.path}: ${file.problem}]` } }],
     ),
   ];

@@ -151,6 +151,7 @@ test('of several pictures only the one that a service refuses is left out, and t
   await addProvider('Strict, too', { baseUrl: strict.baseUrl });
   const other = { ...session, providerName: 'Strict, too', modelId: 'steady', userPrompt: 'And now?' };
   expect(countMissed(await chat(other))).toBe(0);
+  expect(countMissed(await chat({ ...other, userPrompt: 'I mean @100000.png' }))).toBe(1);
   const again = { ...session, attachmentIds };
   expect(countMissed(await chat({ ...again, providerName: 'Strict', modelId: 'steady' }))).toBe(1);
   expect(countMissed(await chat({ ...again, modelId: 'simple' }))).toBe(3);

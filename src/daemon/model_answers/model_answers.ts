@@ -1,9 +1,10 @@
 import type { ModelMessage, ToolResultPart } from 'ai';
 import { type JsonRecord, parseRecord, recordOf } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
+import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import { filesOf, GivenUp } from '../chat/given_up';
+import { GivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
