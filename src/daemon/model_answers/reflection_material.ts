@@ -1,33 +1,20 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
 import { estimateTokens } from '../models/context_usage';
-import { isReflection } from '../scripts/reflection';
+import { isReflection, splitInstruction } from '../scripts/reflection';
 import { cutText } from './shared_room';
 
 /** A single long answer must not take the place of all that was said around it. */
 const LONGEST_SHARE = 0.25;
 
-function parseList(text: string): unknown[] | null {
-  try {
-    const list: unknown = JSON.parse(text);
-    return Array.isArray(list) ? list : null;
-  } catch {
-    return null;
-  }
-}
-
-const startOfMaterial = (text: string): number => text.lastIndexOf('\n') + 1;
-
 /** Whether an agent is given earlier conversations; a new one has none to look back on. */
 export const hasMaterial = (text: string): boolean =>
-  isReflection(text) && Boolean(parseList(text.slice(startOfMaterial(text)))?.length);
+  isReflection(text) && Boolean(splitInstruction(text).material?.length);
 
-/** An instruction to look back ends with a list of what was said; a small model has only room for the latest of it. */
+/** An instruction to look back with the latest of what was said: a small model has no room for more. */
 export function fitMaterial(text: string, mostTokens: number): string {
   if (!isReflection(text) || estimateTokens(text) <= mostTokens) return text;
-  const start = startOfMaterial(text);
-  const material = parseList(text.slice(start));
+  const { instruction, material } = splitInstruction(text);
   if (!material) return text;
-  const instruction = text.slice(0, start);
   let room = mostTokens - estimateTokens(instruction);
   const longest = room * LONGEST_SHARE;
   const shortened = material.map((said) => {

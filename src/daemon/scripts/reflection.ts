@@ -1,5 +1,5 @@
 import type { Agent, AgentMemory } from '../../shared/api/agent_records';
-import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { type JsonRecord, parseJson, recordsOf, textOf } from '../../shared/api/json_record';
 import { inSystemLanguage } from '../common/language';
 
 const MOST_NEW_MEMORIES = 5;
@@ -9,6 +9,13 @@ const LONGEST_QUOTE = 80;
 const INSTRUCTION = /^(?:执行每日反思|复盘近期工作)：/;
 
 export const isReflection = (text: string): boolean => INSTRUCTION.test(text);
+
+/** An instruction to look back ends with a list of what was said, in its last line. */
+export function splitInstruction(text: string): { instruction: string; material: unknown[] | null } {
+  const start = text.lastIndexOf('\n') + 1;
+  const material = parseJson(text.slice(start));
+  return { instruction: text.slice(0, start), material: Array.isArray(material) ? material : null };
+}
 
 export interface Reflection {
   instruction: string;
@@ -51,14 +58,7 @@ function completeProfile({ agent, otherNames }: Reflection): JsonRecord {
 
 /** The conversations that the instruction ends with, as memories of what was asked. */
 function rememberRequests({ instruction, memories }: Reflection): string[] {
-  let material: unknown;
-  try {
-    material = JSON.parse(instruction.slice(instruction.lastIndexOf('\n') + 1));
-  } catch {
-    return [];
-  }
-  const requests = listOf(material)
-    .map(recordOf)
+  const requests = recordsOf(splitInstruction(instruction).material)
     .filter(({ role }) => role === 'user')
     .map((message) => {
       const [line = ''] = textOf(message, 'text').trim().split('\n');
