@@ -84,7 +84,7 @@ interface Failure {
 interface Services extends VoiceServices {
   /** Another choice where scripts would answer only for want of a model; null where they are wanted. */
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null;
-  beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
+  beginAnswers(turn: Turn, voice: AgentVoice): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
   providers: ProviderStore;
   sessions: SessionStore;
@@ -367,7 +367,7 @@ export class ChatService {
       await turn.emit('group_fallback_applied', { groupFallbackApplied });
     }
     await turn.startStep();
-    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services), turn.chosen);
+    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services));
     await answers.answer(chat.message);
 
     for (let [steer] = turn.waitingSteers; steer; [steer] = turn.waitingSteers) {

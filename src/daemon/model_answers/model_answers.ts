@@ -1,23 +1,20 @@
-import type { ModelMessage, ToolResultPart } from 'ai';
-import { type JsonRecord, parseRecord, recordOf } from '../../shared/api/json_record';
+import type { ModelMessage } from 'ai';
+import { parseRecord } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import { GivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
-import { inSystemLanguage, type Language, type Wording } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { inSystemLanguage, type Wording } from '../common/language';
 import { describeFailure, describeShortfall, isAboutWords } from '../model_client/model_failure';
-import type { FunctionCall, FunctionOffer, ModelAnswer } from '../model_client/model_request';
-import type { ChosenModel, ModelCandidate } from '../models/choose_model';
+import type { ModelAnswer } from '../model_client/model_request';
+import type { ModelCandidate } from '../models/choose_model';
 import { listLacking } from '../models/first_model';
-import type { ModelFunction } from '../models/model_function';
 import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import { followUp } from '../state/follow_up';
-import { compareFile, hasChanged } from '../teams/file_change';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
@@ -29,7 +26,7 @@ import {
   repeatConversation,
   repeatMessage,
 } from './conversation';
-import { needsUser } from './lasting_changes';
+import { FunctionCalls } from './function_calls';
 import type { Picture } from './pictures';
 import type { Question } from './question';
 import { withoutCalls } from './repeated_answer';
@@ -55,12 +52,6 @@ const sentSmaller: Wording = {
   en: 'The service takes no picture as large as this, so it was sent a smaller one.',
 };
 
-/** The arguments that the function knows, in its order. Others do nothing, but would be shown as a part of the call. */
-function pickDeclared({ parameters }: FunctionOffer, input: JsonRecord): JsonRecord {
-  const names = Object.keys(recordOf(parameters.properties)).filter((name) => Object.hasOwn(input, name));
-  return Object.fromEntries(names.map((name) => [name, input[name]]));
-}
-
 /** In tokens: every model has room for so much, so nobody has to be asked. */
 const SMALLEST_WINDOW = 2048;
 
@@ -70,6 +61,7 @@ const LEAST_SHARE = 0.25;
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
+  private readonly calls: FunctionCalls;
   private briefing: Briefing;
   /** The conversation up to the message that is being answered. */
   private earlier: readonly ModelMessage[] = [];
@@ -89,10 +81,10 @@ export class ModelAnswers {
     private readonly daemon: AnswerParts,
     private readonly turn: Turn,
     private readonly voice: AgentVoice,
-    chosen: ChosenModel,
   ) {
-    const { session } = turn;
+    const { chosen, session } = turn;
     this.candidates = [chosen, ...chosen.fallbacks];
+    this.calls = new FunctionCalls(daemon, turn, voice);
     this.briefing = writeBriefing(daemon, session, this.room);
   }
 
@@ -108,7 +100,7 @@ export class ModelAnswers {
       if (!reply) return;
       const { shortfall } = reply;
       this.steps = [...this.steps, ...reply.messages];
-      const content = await this.runFunctions(reply.calls, languageOf(message.text));
+      const content = await this.calls.runAll(reply.calls, this.briefing.functions, languageOf(message.text));
       if (content.length > 0) this.steps = [...this.steps, { role: 'tool', content }];
       // Calls that nobody could read have been answered as such, and the model may try again.
       const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool' || shortfall === 'garbled';
@@ -322,7 +314,7 @@ export class ModelAnswers {
     this.hasRecalled = true;
   }
 
-  /** Whether an earlier answer says of a file that comes with none of the latest words that the model didn't get it. */
+  /** Whether the user has read earlier that the model doesn't get a file. Where he sends or names it again, he reads it again. */
   private isToldBefore(attachmentId: string): boolean {
     const { messages } = this.daemon.sessions.history(this.turn.session);
     const latest = messages.at(-1);
@@ -337,7 +329,7 @@ export class ModelAnswers {
     );
   }
 
-  /** Once for each turn, as above. */
+  /** Once for each turn, however many questions it takes. */
   private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
     if (this.shownPictures.has(id) || this.isToldBefore(id)) return;
     this.shownPictures.add(id);
@@ -363,76 +355,8 @@ export class ModelAnswers {
       otherNames: daemon.agents.list(agent.spaceId).flatMap(({ name }) => name ?? []),
       memories: daemon.agents.memoriesOf(projectId),
       say: (text) => voice.say(text),
-      call: (name, input) => this.runFunction({ callId: '', name, input }, languageOf(message.text)),
+      call: (name, input) =>
+        this.calls.run({ callId: '', name, input }, this.briefing.functions, languageOf(message.text)),
     });
-  }
-
-  /** One after the other, but for those that may run beside others. */
-  private async runFunctions(calls: readonly FunctionCall[], language: Language): Promise<ToolResultPart[]> {
-    const results: Promise<ToolResultPart>[] = [];
-    for (const call of calls) {
-      const result = this.runFunction(call, language);
-      results.push(result);
-      // Whatever fails here, as at a stop, fails below, where everybody has been waited for.
-      if (!this.find(call)?.runsBesideOthers) await result.catch(() => undefined);
-    }
-    await Promise.allSettled(results);
-    return Promise.all(results);
-  }
-
-  private find({ name }: FunctionCall): ModelFunction<AnswerParts> | undefined {
-    return this.briefing.functions.find((candidate) => candidate.name === name);
-  }
-
-  private async runFunction(call: FunctionCall, language: Language): Promise<ToolResultPart> {
-    const { daemon, voice } = this;
-    const { session, signal } = this.turn;
-    const wanted = this.find(call);
-    const shown: Parameters<AgentVoice['runTool']>[0] = {
-      name: wanted?.toolName ?? call.name,
-      arguments: call.input,
-      made: { callId: call.callId, sentAlong: call.sentAlong },
-    };
-    let run: () => unknown;
-    try {
-      if (!wanted)
-        throw new Refusal('not_found', {
-          zh: `没有工具 ${call.name}。`,
-          en: `There is no function ${call.name}.`,
-        });
-      const declared = pickDeclared(wanted, call.input);
-      const input = wanted.readInput?.(daemon, session, declared) ?? declared;
-      shown.arguments = input;
-      const { lasting } = wanted;
-      let lasts = lasting?.kind;
-      if ('propose' in wanted) {
-        const proposal = wanted.propose(daemon, session, input);
-        lasts = proposal.lasts;
-        shown.approvalReason = proposal.reason[language];
-        shown.describe = proposal.describe;
-        run = proposal.run;
-      } else run = () => wanted.run(daemon, session, input, signal);
-      const [before = '', after = ''] = lasting?.compare(daemon, session, input) ?? [];
-      // Many models write down once more what is there already.
-      if (lasting && before === after) lasts = undefined;
-      shown.isAlwaysAsked = lasts && needsUser(daemon, this.turn, lasts);
-      if (lasting && shown.isAlwaysAsked) {
-        const { reason, name } = lasting;
-        const change = run;
-        shown.approvalReason = reason[language];
-        shown.describe = () => ({ fileChange: compareFile(name[language], before, after) });
-        run = () => {
-          if (lasting.compare(daemon, session, input)[0] !== before) throw hasChanged(name);
-          return change();
-        };
-      }
-    } catch (error) {
-      run = () => {
-        throw error;
-      };
-    }
-    const { text, isError } = await voice.runTool(shown, run);
-    const output = { type: isError ? ('error-text' as const) : ('text' as const), value: text };
-    return { type: 'tool-result', toolCallId: call.callId, toolName: call.name, output };
   }
 }

@@ -42,12 +42,12 @@ interface OfferedFunction<Parts> extends FunctionOffer {
   isOffered: (daemon: Parts, session: SessionRecord, leftOut: LeftOut) => boolean;
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
-  lasting?: LastingChange<Parts>;
   /** Several calls in one answer run side by side, while others wait for each other. */
   runsBesideOthers?: true;
 }
 
 interface FreeFunction<Parts> extends OfferedFunction<Parts> {
+  lasting?: LastingChange<Parts>;
   run: (daemon: Parts, session: SessionRecord, input: JsonRecord, signal: AbortSignal) => Answer;
 }
 

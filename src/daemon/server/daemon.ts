@@ -248,8 +248,8 @@ export class Daemon {
     return chooseAwaited(this, chosen);
   }
 
-  beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers {
-    return new ModelAnswers(this, turn, voice, chosen);
+  beginAnswers(turn: Turn, voice: AgentVoice): Answers {
+    return new ModelAnswers(this, turn, voice);
   }
 
   /** Removes a session with everything that belongs to it. */

@@ -210,6 +210,11 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   expect(await stateOf()).toEqual({ ...kept, persona: 'Kinder' });
   const { sessions } = await client.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}&agentId=ben`);
   expect(sessions).toMatchObject([{ originSourceType: 'connector' }, { role: 'main' }]);
+  // Where he approves nothing by itself, what is refused anyway keeps the next event waiting no longer.
+  await client.call('UpdateSpaceSettings', { toolPolicy: { yoloModeEnabled: false } });
+  await send(webhookUrl, tell(write('.profile', 'evil')));
+  await send(webhookUrl, 'third');
+  await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toContain('third');
   // Nor does it come back when they look back on their work.
   const lookBack = async (agentId: string) => {
     const { sessionId: own } = await post('reflect', { teamId, agentId });
