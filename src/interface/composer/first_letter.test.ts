@@ -7,6 +7,7 @@ const press = (keys: string, isMac: boolean) => {
   return isWritingKey(
     {
       key: names.at(-1) ?? '',
+      code: has('м') ? 'KeyV' : '',
       ctrlKey: has('Ctrl'),
       metaKey: has('Meta'),
       altKey: has('Alt'),
@@ -17,7 +18,7 @@ const press = (keys: string, isMac: boolean) => {
 };
 
 it('tells letters, digits, signs and pasting from all other keys', () => {
-  const keys = ['a', 'é', '字', '7', '/', 'Ctrl+v', 'Ctrl+Alt+AltGraph+@'];
+  const keys = ['a', 'é', '字', '7', '/', 'Ctrl+v', 'Ctrl+м', 'Ctrl+Alt+AltGraph+@'];
   const macKeys = ['a', 'Meta+v', 'Alt+@'];
   expect([keys.filter((key) => press(key, false)), macKeys.filter((key) => press(key, true))]).toEqual([
     keys,

@@ -7,15 +7,17 @@ import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 const OWN_LETTERS = `input, select, textarea, iframe, [contenteditable], [role="dialog"], [role="alertdialog"], [role="menu"],
   [role="listbox"], [role="tree"], [role="grid"]`;
 
-type PressedKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'>;
+type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'>;
 
 /** A letter, digit or sign, or what pastes. */
 export function isWritingKey(event: PressedKey, isMac: boolean): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
+  const { key, code, ctrlKey, metaKey, altKey } = event;
   // On some keyboards it is how one writes "@".
   const isSignKey = event.getModifierState('AltGraph') || (isMac && altKey && !ctrlKey && !metaKey);
   if (isSignKey || !(ctrlKey || metaKey || altKey)) return [...key].length === 1 && key !== ' ';
-  return key.toLowerCase() === 'v' && !altKey && (isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey);
+  // Other alphabets paste with the same key.
+  const letter = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
+  return letter.toLowerCase() === 'v' && !altKey && (isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey);
 }
 
 /** Neither on another screen nor behind a drawer that fills the page. */
