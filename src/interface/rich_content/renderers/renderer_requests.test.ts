@@ -11,12 +11,13 @@ interface Scene {
   spec?: Partial<RendererSpec>;
   target?: RendererTarget;
   placement?: RendererPlacement;
+  isPutAway?: boolean;
 }
 
 const ALL = ['host.readResource', 'host.sendMessage', 'host.openRenderer'];
 
 /** A renderer's way to the application, and everything that is done for it. */
-function connect({ spec, target = {}, placement = 'drawer-tab' }: Scene = {}) {
+function connect({ spec, target = {}, placement = 'drawer-tab', isPutAway = false }: Scene = {}) {
   const done: unknown[] = [];
   const record =
     <Answer>(name: string, answer: Answer) =>
@@ -56,6 +57,7 @@ function connect({ spec, target = {}, placement = 'drawer-tab' }: Scene = {}) {
     sendMessage: record('message', undefined),
     mayOpenPage: record('question', false),
     wishes: createPageWishes(createMemoryPageStorage(), '@a.b'),
+    isPutAway: () => isPutAway,
     changeTitle: record('title', undefined),
     changeHeight: record('height', undefined),
   });
@@ -136,6 +138,12 @@ it.each<[string, unknown, Scene, ...unknown[]]>([
     {},
     '[PERMISSION_DENIED] the user has not opened the page',
     ['question', { uri: 'https://a.test/?secret' }],
+  ],
+  [
+    'host.openRenderer',
+    { target: { path: 'a.md' } },
+    { isPutAway: true },
+    '[PERMISSION_DENIED] the page is out of sight',
   ],
   ['host.openRenderer', { target: [] }, {}, '[INVALID_ARGUMENT] target object is required'],
   ['host.setTitle', { title: ' T ' }, {}, { ok: true }, ['title', 'T']],

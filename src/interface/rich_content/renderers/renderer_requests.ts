@@ -33,6 +33,8 @@ interface RendererSurroundings {
   /** Asks the user: by its address or its scripts, a page could carry out what the renderer has read. */
   mayOpenPage(target: RendererTarget): Promise<boolean>;
   wishes: PageWishes;
+  /** Whether it goes on in a closed drawer, which must not open by itself. */
+  isPutAway(): boolean;
   changeTitle(title: string): void;
   changeHeight(height: number): void;
 }
@@ -49,7 +51,8 @@ type Request = (payload: JsonRecord, view: RendererView) => unknown;
 
 /** Everything that the page of an extension can ask of the application. */
 export function createRendererRequests(surroundings: RendererSurroundings) {
-  const { client, getView, sendMessage, mayOpenPage, wishes, changeTitle, changeHeight } = surroundings;
+  const { client, getView, sendMessage, mayOpenPage, wishes, isPutAway, changeTitle, changeHeight } =
+    surroundings;
 
   const requests = new Map<unknown, Request>([
     [
@@ -108,6 +111,7 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
         // Beside a renderer in a window of its own there is no drawer.
         const placement =
           ownPlacement === 'window' ? 'window' : PLACEMENTS.find((known) => known === payload.placement);
+        if (isPutAway()) throw new Error('[PERMISSION_DENIED] the page is out of sight');
         if (!(await wishes.open()))
           throw new Error('[PERMISSION_DENIED] the user has done nothing in the page since its last wish');
         const isWebPage = client.isWebPage(target, placement ?? 'drawer-tab');

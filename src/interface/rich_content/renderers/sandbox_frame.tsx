@@ -172,6 +172,7 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
         sendMessage: (message) =>
           sayForPage(message, latest.current.view, frame.current, wishes, latest.current.onSendMessage),
         wishes,
+        isPutAway: () => Boolean(frame.current?.closest('aside[inert]')),
         mayOpenPage: ({ uri, path }) =>
           new Promise((answer) => setQuestion({ address: uri ?? path ?? '', answer })),
         changeTitle: (text) => latest.current.onTitleChange?.(text),
