@@ -151,10 +151,12 @@ it('shows the very window that a page has opened, and returns to the page when i
   browser.activateTab(second?.id ?? '');
   Object.assign(listViews()[1] ?? {}, { isInUse: true });
   opened.raised.emit();
-  expect(browser.getState().activeTabId).toBe(second?.id);
+  opened.newWindowRequested.emit('https://new.a.org/');
+  await nextTurn();
+  expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([5, second?.id]);
   browser.activateTab(activeTabId ?? '');
   opened.close();
-  expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([3, first?.id]);
+  expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([4, first?.id]);
 });
 
 it('keeps sign-in pages in tabs with a proxy, since the system’s browser would go past it', async () => {

@@ -437,6 +437,8 @@ export class InAppBrowserOrchestrator {
         if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
           void this.openTab({
             url,
+            // Whoever writes in another page isn't to go on in this one.
+            activate: this.collection.activeTabId === id || !this.activePage()?.view.isInUse,
             revealViewport: this.collection.isVisible,
             allowDuplicate: isUnique,
             // On the way to a sign-in page there may be one of the site's own.
