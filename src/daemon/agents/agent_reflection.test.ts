@@ -111,7 +111,7 @@ test('an agent changes its profile by itself only as long as it has read nothing
     [talk, 'Read @letter.md', 'Else'],
     [reflection, looksBack, 'Else'],
     // What it is already.
-    [talk, 'Go on.', 'Shorter'],
+    [talk, 'Go on.', 'Else'],
   ] as const) {
     const calls = [{ name: 'agent_profile_update', arguments: { signature } }];
     plan.push({ text: '', calls }, { text: 'Done.' });
@@ -121,9 +121,8 @@ test('an agent changes its profile by itself only as long as it has read nothing
       await client.call('ResolveApproval', { approvalId: event.approvalId, decision: 'denied' });
     }
   }
-  const reason = expect.stringContaining('It may come of what others have written.');
+  // An agent looks back on the user's words and its own.
   expect(asked).toEqual([
-    ['Read @letter.md', reason],
-    [looksBack, reason],
+    ['Read @letter.md', expect.stringContaining('It may come of what others have written.')],
   ]);
 });

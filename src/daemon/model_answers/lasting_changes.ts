@@ -2,22 +2,7 @@ import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
-import type { SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
-import { hasMaterial } from './reflection_material';
-
-/** Whether others have a part in what an agent may know in a conversation; where it looks back, also in its others there. */
-function knowsForeignWords({ chats, sessions, teamSessions }: AnswerParts, session: SessionRecord): boolean {
-  const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
-  if (said.some(hasForeignWords)) return true;
-  if (!said.some(({ content }) => hasMaterial(content))) return false;
-  const teamId = teamSessions.teamIdOf(session);
-  // Read one by one until something is found: a job leaves thousands.
-  return sessions
-    .list(session.projectId)
-    .filter((other) => other.sessionId !== session.sessionId && teamSessions.teamIdOf(other) === teamId)
-    .some((other) => sessions.findHistory(other)?.messages.some(hasForeignWords));
-}
 
 /**
  * Whether the user is asked before something changes that outlives the conversation, whatever he has approved. Strangers
@@ -25,7 +10,7 @@ function knowsForeignWords({ chats, sessions, teamSessions }: AnswerParts, sessi
  * is there to be asked, or all that comes after it would wait, too.
  */
 export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): boolean {
-  const { connectors, teamSessions } = daemon;
+  const { chats, connectors, sessions, teamSessions } = daemon;
   const { session, isUnattended } = turn;
   const teamId = teamSessions.teamIdOf(session) ?? '';
   const hearsStrangers = teamSessions.connectorOf(session) !== null || connectors.list(teamId).length > 0;
@@ -35,7 +20,8 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
       en: 'This group hears from outside, and nobody is here to agree: your profile and memories, hidden files and those of other programs stay as they are. Write it into an ordinary file, or tell the user.',
     });
   }
-  if (lasts === 'profile' && knowsForeignWords(daemon, session)) {
+  const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
+  if (lasts === 'profile' && said.some(hasForeignWords)) {
     if (!isUnattended) return true;
     // The next runs of the job would wait with this one.
     throw new Refusal('permission_denied', {

@@ -6,10 +6,6 @@ import { cutText } from './shared_room';
 /** A single long answer must not take the place of all that was said around it. */
 const LONGEST_SHARE = 0.25;
 
-/** Whether an agent is given earlier conversations; a new one has none to look back on. */
-export const hasMaterial = (text: string): boolean =>
-  isReflection(text) && Boolean(splitInstruction(text).material?.length);
-
 /** An instruction to look back with the latest of what was said: a small model has no room for more. */
 export function fitMaterial(text: string, mostTokens: number): string {
   if (!isReflection(text) || estimateTokens(text) <= mostTokens) return text;
