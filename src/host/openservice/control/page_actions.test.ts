@@ -29,7 +29,7 @@ const pages: Record<string, string> = {
   '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
       Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
   '/oauth2/authorize': `<button onclick="opener.postMessage('signed in', '*'); window.close()">Allow</button>`,
-  '/results': `<a href="/plain" target="_blank">Result</a>
+  '/results': `<a href="/plain" target="_blank">Result</a> <a href="/asking" target="_blank" rel="opener">Details</a>
     <button onclick="requestAnimationFrame(() => { document.title = 'menu'; })">More</button>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
   // What one sees there is not what takes the press.
@@ -284,12 +284,21 @@ it('tells what a page has asked, and what it was told', async () => {
   expect((await ask('/status')).body.questions).toBeUndefined();
 });
 
+async function findNewestTab(): Promise<{ tabId: string; title: string } | undefined> {
+  const { tabs } = (await ask('/tabs')).body;
+  return (tabs as { tabId: string; title: string }[]).at(-1);
+}
+
 it('signs in through a window that reports back and closes itself', async () => {
   await act('/shop', ['/click', { text: 'Sign in' }]);
-  const { tabs } = (await ask('/tabs')).body;
-  const { tabId } = (tabs as { tabId: string }[]).at(-1) ?? {};
-  const { status, body } = await ask('/click', { text: 'Allow', tabId });
+  const { status, body } = await ask('/click', { text: 'Allow', tabId: (await findNewestTab())?.tabId });
   expect([status, body.title, body.url]).toEqual([200, 'signed in', `${siteUrl}/shop`]);
+});
+
+it('follows the title in a window that a page of the same site has opened', async () => {
+  await act('/results', ['/click', { text: 'Details' }]);
+  await ask('/click', { text: 'Delete', tabId: (await findNewestTab())?.tabId });
+  await expect.poll(async () => (await findNewestTab())?.title).toBe('false');
 });
 
 it('goes on in a page that draws when it has opened another one', async () => {

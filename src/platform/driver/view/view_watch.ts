@@ -414,13 +414,17 @@ function watchView(
     report({ kind: 'icon', url });
     icon = url;
   }
-  page.document.addEventListener('readystatechange', () => {
-    if (page.document.readyState !== 'interactive') return;
+  function watchHead(): void {
     reportHead();
     const head = page.document.querySelector('head');
     const changes = { childList: true, subtree: true, characterData: true };
     if (head) new page.MutationObserver(reportHead).observe(head, changes);
+  }
+  page.document.addEventListener('readystatechange', () => {
+    if (page.document.readyState === 'interactive') watchHead();
   });
+  // The first page of a window that another page has opened may be there before this script.
+  if (page.document.readyState !== 'loading' && page.location.protocol.startsWith('http')) watchHead();
 }
 
 export function buildViewWatchScript(toolsName: string): string {
