@@ -13,6 +13,7 @@ import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { Unwritten } from '../state/unwritten';
 import { type RunConversationParts, removeRunConversations } from './remove_conversations';
+import { jobOf, ScheduleRuns, type StoredRun } from './schedule_runs';
 import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
@@ -26,11 +27,6 @@ interface Parts extends TurnParts, RunConversationParts {
 
 /** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
 const KEPT_RUNS = 5000;
-/**
- * Earlier versions list the runs that name their job `scheduleId`, and delete the conversations of all but the latest 50 of
- * them. So ours name it `jobId`, and of so many there is a copy for an earlier version, which leads to no conversation.
- */
-const COPIED_RUNS = 10;
 
 type StoredSchedule = TeamSchedule &
   TeamScheduleInput & {
@@ -40,45 +36,27 @@ type StoredSchedule = TeamSchedule &
     isDeleted?: boolean;
   };
 
-/** One without a job only names a conversation, as earlier versions delete those that no run names. */
-type StoredRun = ScheduleRun & { scheduleId?: string; jobId?: string; startedAtMs: number; isCopy?: true };
-
-const jobOf = ({ scheduleId, jobId = '' }: StoredRun): string => scheduleId ?? jobId;
-
-/** As earlier versions know it. */
-const copyOf = ({ jobId: scheduleId, traceSessionId, traceAgentId, ...run }: StoredRun): StoredRun => ({
-  ...run,
-  id: `${run.id}_copy`,
-  scheduleId,
-  isCopy: true,
-});
-
 const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipped' } as const;
 
 /** The jobs of the project groups: each hands its instruction to the lead when it is due. */
 export class ScheduleService {
   private readonly schedules: JsonList<StoredSchedule>;
-  private readonly runs: JsonList<StoredRun>;
+  private readonly runs: ScheduleRuns;
 
   constructor(
     folder: string,
     private readonly daemon: Parts,
     onDamaged: OnDamaged,
   ) {
-    const idOf = ({ id }: { id: string }) => id;
     this.schedules = new JsonList<StoredSchedule>(join(folder, 'team_schedules.json'), {
       noun: { zh: '定时任务', en: 'Schedule' },
-      idOf,
+      idOf: ({ id }) => id,
     });
-    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
-      noun: { zh: '运行记录', en: 'Run' },
-      idOf,
-      onDamaged,
-    });
+    this.runs = new ScheduleRuns(folder, onDamaged);
     // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
     const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
-    const cutOff = this.runs.items.filter(({ status }) => status === 'running');
+    const cutOff = this.runs.all.filter(({ status }) => status === 'running');
     const ended = cutOff.map((run) => ({ ...run, status: 'failed', errorMessage }));
     followUp(() => daemon.unwritten.write('runs', () => this.runs.putAll(ended)));
     for (const schedule of this.schedules.items) {
@@ -122,7 +100,7 @@ export class ScheduleService {
 
   /** The newest first. */
   listRuns(schedule: StoredSchedule, most: number): ScheduleRun[] {
-    return this.runsOf(schedule).slice(0, most).map(describeRun);
+    return this.runs.list(schedule.id).slice(0, most).map(describeRun);
   }
 
   reschedule(isWanted: (schedule: StoredSchedule) => boolean = () => true): void {
@@ -140,7 +118,7 @@ export class ScheduleService {
   private begin(schedule: StoredSchedule): void {
     // A group that is switched off needs no record of all that it doesn't do.
     if (this.daemon.teams.find(schedule.teamId)?.enabled === false) return;
-    const unfinished = this.runsOf(schedule).find((run) => this.isUnderWay(run));
+    const unfinished = this.runs.list(schedule.id).find((run) => this.isUnderWay(run));
     if (unfinished) this.noteSkipped(unfinished);
     else this.run(schedule, 'timer');
   }
@@ -153,7 +131,7 @@ export class ScheduleService {
 
   /** One record for all times at which the job was due during a run: more of them would push out real runs. */
   private noteSkipped(unfinished: StoredRun): void {
-    this.runs.put({
+    const skipped = {
       id: `${unfinished.id}_skipped`,
       jobId: jobOf(unfinished),
       status: 'skipped',
@@ -163,7 +141,8 @@ export class ScheduleService {
         zh: '上一次运行尚未结束，本次已跳过。',
         en: 'Skipped: the run before it was still under way.',
       }),
-    });
+    };
+    this.runs.putAll([skipped]);
   }
 
   run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): ScheduleRun {
@@ -194,29 +173,12 @@ export class ScheduleService {
     for (const schedule of this.schedules.items.filter(({ isDeleted }) => isDeleted)) {
       await this.finishRemoval(schedule).catch(console.error);
     }
-    for (const schedule of this.schedules.items) {
-      const found = this.runsOf(schedule).filter(({ scheduleId }) => scheduleId);
-      this.keepRuns(schedule, ...found.reverse().map(({ scheduleId: jobId, ...run }) => ({ ...run, jobId })));
-    }
+    for (const { id } of this.schedules.items) this.runs.takeOver(id);
     const { sessions, teamSessions } = this.daemon;
     this.runs.removeWhere(
       (run) => !this.schedules.find(jobOf(run)) && !sessions.find(run.traceSessionId ?? ''),
     );
-    const recorded = new Set(this.runs.items.map(({ traceSessionId }) => traceSessionId));
-    const left = teamSessions.listOfSchedules().filter((sessionId) => !recorded.has(sessionId));
-    this.runs.putAll(left.map((id) => ({ id, traceSessionId: id, startedAtMs: 0 })));
-  }
-
-  private keepRuns(schedule: StoredSchedule, ...runs: readonly StoredRun[]): void {
-    this.runs.putAll(runs.flatMap((run) => [run, copyOf(run)]));
-    const latest = new Set(
-      this.runsOf(schedule)
-        .slice(0, COPIED_RUNS)
-        .map((run) => copyOf(run).id),
-    );
-    this.runs.removeWhere(
-      ({ id, isCopy, scheduleId }) => isCopy === true && scheduleId === schedule.id && !latest.has(id),
-    );
+    this.runs.nameConversations(teamSessions.listOfSchedules());
   }
 
   private async finishRemoval({ id, teamId }: StoredSchedule): Promise<void> {
@@ -232,11 +194,6 @@ export class ScheduleService {
     const jobIds = new Set(this.schedules.items.filter(isGone).map(({ id }) => id));
     this.runs.removeWhere((run) => jobIds.has(jobOf(run)));
     this.schedules.removeWhere(isGone);
-  }
-
-  /** The newest first. */
-  private runsOf(schedule: StoredSchedule): StoredRun[] {
-    return this.runs.items.filter((run) => jobOf(run) === schedule.id && !run.isCopy).reverse();
   }
 
   /** With their conversations. */
@@ -264,8 +221,8 @@ export class ScheduleService {
     const keep = () => {
       const schedule = this.schedules.find(jobOf(run));
       if (!schedule) return;
-      this.keepRuns(schedule, run);
-      const earlier = this.runsOf(schedule).slice(KEPT_RUNS);
+      this.runs.keep(schedule.id, run);
+      const earlier = this.runs.list(schedule.id).slice(KEPT_RUNS);
       this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
       if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
