@@ -1,5 +1,5 @@
 import type { Manners } from './manners';
-import { listLatestPictures, listMissing, listPictures, type Picture } from './pictures';
+import { listLatestPictures, listMissingPictures, listPictures, type Picture } from './pictures';
 import type { Question, Reading } from './question';
 import type { SmallerPictures } from './smaller_pictures';
 
@@ -19,7 +19,7 @@ export class PictureNews {
     { tellOfPicture }: Question,
   ): Promise<void> {
     const reasonOf = (picture: Picture) => this.reasons.get(`${serviceId}/${picture.id}`);
-    const missing = listMissing(messages, manners, reasonOf);
+    const missing = listMissingPictures(messages, manners, reasonOf);
     const { seesPictures, mostPictureBytes, refusedPictures } = manners;
     for (const picture of seesPictures ? missing : listPictures(messages)) {
       this.reasons.set(`${serviceId}/${picture.id}`, refusal || (reasonOf(picture) ?? ''));

@@ -38,7 +38,7 @@ export const hasPictures = (messages: readonly ModelMessage[]): boolean => listP
  * The pictures that a model does without, as far as the user has to hear of it: those of the latest question, and others
  * that are refused for the first time. To a model that sees none they were shown before it was chosen.
  */
-export function listMissing(
+export function listMissingPictures(
   messages: readonly ModelMessage[],
   { seesPictures, refusedPictures }: { seesPictures: boolean; refusedPictures: readonly string[] },
   reasonOf: (picture: Picture) => string | undefined,

@@ -1,5 +1,5 @@
 export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
-export type ContextSource = (typeof contextSources)[number];
+type ContextSource = (typeof contextSources)[number];
 
 export interface ToolUse {
   id: string;
