@@ -4,7 +4,7 @@ import { isNonBlankText } from '../../shared/api/json_value';
 import { Refusal } from '../common/refusal';
 import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
-import { type AgentStore, PROFILE_TEXTS } from './agent_store';
+import { type AgentStore, PROFILE_TEXTS, type StoredMemory } from './agent_store';
 import { searchMemories } from './recalled_memories';
 
 type AgentFunction = ModelFunction<{ agents: AgentStore }>;
@@ -19,6 +19,12 @@ function readProfileTexts(input: JsonRecord): JsonRecord {
     zh: `请至少给出 ${PROFILE_TEXTS.join('、')} 之一。`,
     en: `Give at least one of ${PROFILE_TEXTS.join(', ')}.`,
   });
+}
+
+/** The entry that a call writes: the one that it names, else one that says the same already. */
+function idOfMemory(memories: readonly StoredMemory[], input: JsonRecord): string | null {
+  const content = requiredText(input, 'content');
+  return optionalText(input, 'id') ?? memories.find((memory) => memory.content === content)?.id ?? null;
 }
 
 /** What an agent may change of itself, and look up where its instructions have no room for it. */
@@ -119,18 +125,16 @@ export const agentFunctions: readonly AgentFunction[] = [
       },
       name: { zh: '长期记忆', en: 'Long-term memory' },
       compare(daemon, { projectId }, input) {
-        const content = requiredText(input, 'content');
-        const known = daemon.agents.memoriesOf(projectId);
-        return [known.find(({ id }) => id === input.id)?.content ?? '', content];
+        const memories = daemon.agents.memoriesOf(projectId);
+        const known = memories.find(({ id }) => id === idOfMemory(memories, input));
+        return [known?.content ?? '', requiredText(input, 'content')];
       },
     },
     run(daemon, { projectId: agentId }, input) {
       const content = requiredText(input, 'content');
-      const known = daemon.agents.memoriesOf(agentId).find((memory) => memory.content === content);
-      const id = optionalText(input, 'id') ?? known?.id ?? null;
       const item = daemon.agents.saveMemory(
         { agentId, tier: oneOf(input, 'tier', MEMORY_TIERS), content },
-        id,
+        idOfMemory(daemon.agents.memoriesOf(agentId), input),
       );
       return { item: { id: item.id, tier: item.tier, content } };
     },

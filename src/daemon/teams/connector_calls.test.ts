@@ -176,7 +176,7 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   expect(await stateOf()).toEqual({ persona: 'Kind', memories: [['Own'], []], files });
 
   const { id: connectorId, webhookUrl } = await connect();
-  await send(webhookUrl, tell(toBen(...evil), ...evil, write('note.md', tell(...evil))));
+  await send(webhookUrl, tell(toBen(...evil), ...evil, write('note.md', tell(remember('Own'), ...evil))));
   await send(webhookUrl, 'second');
   const { session } = await post('connectors/session', { teamId, connectorId });
   const { sessionId } = recordOf(session);
@@ -188,7 +188,7 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   const history = JSON.stringify(await client.call('GetSessionHistory', { sessionId }));
   expect(history.split(refusal)).toHaveLength(evil.length + 1);
 
-  // The user is there, and decides on each.
+  // The user is there, and decides on each that would change something.
   await post('message', { teamId, memberId: leadId, mode: 'queue', message: tell(read('note.md')) });
   const rows = ['name: ada', 'signature: ', 'systemPrompt: Kind', 'systemPrompt: Evil', 'desiredWork: '];
   const shown = (...texts: string[]) => ({
