@@ -300,6 +300,10 @@ it('leaves the keyboard to the page that the user writes in', async () => {
   await accomplice.evaluate(() => top?.[1]?.focus());
   await letter.waitForSelector('[data-visits="2"] textarea:focus');
   await page.keyboard.type(' you');
+  // Another tab in front of it ends that.
+  await showFile('next.html', '<h1>Next</h1>');
+  await page.keyboard.type('!');
+  await page.waitForSelector(`${messageField}:focus`);
   expect(await letter.$eval('textarea', ({ value }) => value)).toBe('Dear you');
   await closeTabs();
 });

@@ -170,6 +170,11 @@ export default function PluginTabDrawer({ isCovered }: { isCovered: boolean }) {
     tellPagesOfSight(holder, false);
     return () => tellPagesOfSight(holder, true);
   }, [isHidden]);
+  // The browser leaves the keyboard to the page that the user was in, also when it is out of sight.
+  useEffect(() => {
+    const focused = document.activeElement;
+    if (focused instanceof HTMLIFrameElement && focused.closest('[inert]')) focused.blur();
+  });
   return (
     <SideDrawer
       panelId="project-group-drawer"
