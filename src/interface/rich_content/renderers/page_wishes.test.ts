@@ -18,3 +18,20 @@ it('asks nothing after a no and opens one thing, for all pages of an extension, 
   setTimeout(wishes.renew, 20);
   expect([await wishes.open(), await wishes.ask(async () => true)]).toEqual([true, true]);
 });
+
+it('asks one thing at a time, also when the user has done something in the page meanwhile', async () => {
+  const wishes = createPageWishes(createMemoryPageStorage(), '@a.b');
+  let answer = (_isWanted: boolean): void => {};
+  const first = wishes.ask(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  await Promise.resolve();
+  wishes.renew();
+  const other = vi.fn(async () => true);
+  expect([await wishes.ask(other), other.mock.calls.length]).toEqual([false, 0]);
+  answer(true);
+  expect([await first, await wishes.ask(other)]).toEqual([true, true]);
+});

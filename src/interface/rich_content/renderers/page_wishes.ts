@@ -9,6 +9,7 @@ const NEWS_MS = 300;
  */
 export function createPageWishes(storage: PageStorage, pluginId: string) {
   const key = `tessarin.extension.wishes.${pluginId}` as const;
+  let isAsking = false;
 
   async function isOver(...ends: string[]): Promise<boolean> {
     const isEnded = () => ends.includes(storage.read(key) ?? '');
@@ -18,10 +19,16 @@ export function createPageWishes(storage: PageStorage, pluginId: string) {
 
   return {
     async ask(question: () => Promise<boolean>): Promise<boolean> {
-      if (await isOver('refused')) return false;
-      const isWanted = await question();
-      if (!isWanted) storage.write(key, 'refused');
-      return isWanted;
+      // One at a time: another address must not slip in under the user's hand.
+      if ((await isOver('refused')) || isAsking) return false;
+      isAsking = true;
+      try {
+        const isWanted = await question();
+        if (!isWanted) storage.write(key, 'refused');
+        return isWanted;
+      } finally {
+        isAsking = false;
+      }
     },
 
     /** Answers whether the page may open something, which is then all. */
