@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
-import { parseRecord } from '../../shared/api/json_record';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
 import { UpdateWatch } from '../bizservice/app_update/update_watch';
@@ -23,7 +22,6 @@ import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
-import { askDaemon, hostServiceCall } from '../call/daemon_http/daemon_request';
 import {
   findDaemonFile,
   removeDamagedCopy,
@@ -70,9 +68,6 @@ import { MainWindows } from './main_windows';
 import { createSenderCheck } from './sender_check';
 import { createTrustedAddressCheck } from './trusted_address';
 import { WindowNavigation } from './window_navigation';
-
-/** A daemon that doesn't say in time what it does is taken for one at work. */
-const ACTIVITY_LIMIT_MS = 1_000;
 
 interface HostOptions {
   /** The folder of the host's own code. */
@@ -155,14 +150,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
   const unsavedWork = new UnsavedWork();
   const listWindows = () => [...state.windowBindings.values()];
 
-  const isDaemonAtWork = () =>
-    runningTurns.isAny(async (sessionId) => {
-      if (!ownedDaemon.endpoint) return { running: false };
-      const signal = AbortSignal.timeout(ACTIVITY_LIMIT_MS);
-      const request = { ...hostServiceCall('GetTeamActivity', { sessionId }), signal };
-      const answer = parseRecord((await askDaemon(ownedDaemon.endpoint, request)).text);
-      return answer?.data ?? answer;
-    });
+  const isDaemonAtWork = () => runningTurns.isAny(ownedDaemon.endpoint);
 
   try {
     moveRuntimeRenderers(dataDir, app.browserFolder);
