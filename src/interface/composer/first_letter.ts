@@ -1,6 +1,5 @@
 import { type RefObject, useEffect } from 'react';
 import { getDesktopPlatform } from '../data/bridge_access';
-import { isEditableTarget } from '../design/editable_target';
 import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 
 /** Where letters have another meaning, or none. */
@@ -30,15 +29,9 @@ function isOnShow(element: HTMLElement): boolean {
 export function useFirstLetter(composer: RefObject<HTMLElement | null>, focus: () => void): void {
   useEffect(() => {
     const lead = (event: KeyboardEvent) => {
-      const focused = document.activeElement;
-      if (
-        event.defaultPrevented ||
-        event.isComposing ||
-        !isWritingKey(event, getDesktopPlatform() === 'macos')
-      )
-        return;
-      if (isEditableTarget(focused) || focused?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen())
-        return;
+      if (event.defaultPrevented || event.isComposing) return;
+      if (!isWritingKey(event, getDesktopPlatform() === 'macos')) return;
+      if (document.activeElement?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen()) return;
       if (composer.current && isOnShow(composer.current)) focus();
     };
     window.addEventListener('keydown', lead);

@@ -86,8 +86,9 @@ export class RelayExtensionExporter {
     return readPort(readJsonRecord(this.configFile) ?? {});
   }
 
-  getDefaultExportDir(): string {
-    return this.defaultExportDir;
+  /** Where the extension lies, or would go. */
+  getLastExportDir(): string {
+    return describeKnown(readJsonRecord(this.configFile) ?? {}).lastExportDir ?? this.defaultExportDir;
   }
 
   getConfig(): BrowserRelayConfig {

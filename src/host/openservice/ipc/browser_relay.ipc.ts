@@ -34,7 +34,6 @@ const readBrowser = (input: unknown) => ({
 export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
   const { gate, host, relayExporter: exporter, relayBroker: broker } = options;
 
-  gate.handle(browserRelayBridge.getStatus, ({ connection }) => broker.getStatus(connection));
   async function tellBroker(
     { connection }: WindowBinding,
     config: BrowserRelayConfig,
@@ -49,6 +48,8 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
     if (exporter.getTokenSha256() !== earlier) await broker.reloadIfConnected(connection);
     return value;
   }
+
+  gate.handle(browserRelayBridge.getStatus, ({ connection }) => broker.getStatus(connection));
   gate.handle(browserRelayBridge.getConfig, (binding) => withToken(binding, () => exporter.getConfig()));
   for (const entry of [browserRelayBridge.revealToken, browserRelayBridge.getPairingInfo])
     gate.handle(entry, (binding) => withToken(binding, () => exporter.getPairingInfo()));
@@ -77,7 +78,7 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
   });
   gate.handle(browserRelayBridge.revealExportDir, (_binding, input) => {
     const named = expandHome(typeof input === 'string' ? input : trimmedText(input, 'targetDir'));
-    const folder = resolve(named || (exporter.getConfig().lastExportDir ?? exporter.getDefaultExportDir()));
+    const folder = resolve(named || exporter.getLastExportDir());
     if (!existsSync(folder)) return false;
     host.showItemInFolder(folder);
     return true;
