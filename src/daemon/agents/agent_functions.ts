@@ -21,10 +21,11 @@ function readProfileTexts(input: JsonRecord): JsonRecord {
   });
 }
 
-/** The entry that a call writes: the one that it names, else one that says the same already. */
-function idOfMemory(memories: readonly StoredMemory[], input: JsonRecord): string | null {
+/** What a call would keep, in the entry that it names, else in one that says the same already. */
+function readMemory(memories: readonly StoredMemory[], input: JsonRecord) {
   const content = requiredText(input, 'content');
-  return optionalText(input, 'id') ?? memories.find((memory) => memory.content === content)?.id ?? null;
+  const id = optionalText(input, 'id') ?? memories.find((memory) => memory.content === content)?.id ?? null;
+  return { id, tier: oneOf(input, 'tier', MEMORY_TIERS), content };
 }
 
 /** What an agent may change of itself, and look up where its instructions have no room for it. */
@@ -126,17 +127,14 @@ export const agentFunctions: readonly AgentFunction[] = [
       name: { zh: '长期记忆', en: 'Long-term memory' },
       compare(daemon, { projectId }, input) {
         const memories = daemon.agents.memoriesOf(projectId);
-        const known = memories.find(({ id }) => id === idOfMemory(memories, input));
-        return [known?.content ?? '', requiredText(input, 'content')];
+        const { id, content } = readMemory(memories, input);
+        return [memories.find((memory) => memory.id === id)?.content ?? '', content];
       },
     },
     run(daemon, { projectId: agentId }, input) {
-      const content = requiredText(input, 'content');
-      const item = daemon.agents.saveMemory(
-        { agentId, tier: oneOf(input, 'tier', MEMORY_TIERS), content },
-        idOfMemory(daemon.agents.memoriesOf(agentId), input),
-      );
-      return { item: { id: item.id, tier: item.tier, content } };
+      const { id, tier, content } = readMemory(daemon.agents.memoriesOf(agentId), input);
+      const item = daemon.agents.saveMemory({ agentId, tier, content }, id);
+      return { item: { id: item.id, tier, content } };
     },
   },
 ];
