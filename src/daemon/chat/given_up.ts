@@ -58,7 +58,7 @@ export function withoutGivenUp(messages: readonly StoredMessage[]): StoredMessag
     if (message.role === 'system') continue;
     if (message.role === 'user') {
       if (isRefused) continue;
-      // Nothing is to be left that was asked for again.
+      // It was asked for again, so no note may say that it is to be left.
       if (told.has(left.at(-1)) && isAskedAgain(message, left.at(-2))) left.pop();
       else left.push(message);
       continue;
