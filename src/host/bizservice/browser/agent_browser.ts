@@ -328,7 +328,10 @@ export class AgentBrowser {
     } catch (error) {
       // A window that has done its part closes itself, and what came of it shows in the page that has opened it.
       const opener = this.browser.findTab(page.openerId ?? '');
-      if (!opener || this.browser.findTab(page.tab.id) || messageOf(error).startsWith('[')) throw error;
+      if (!opener || messageOf(error).startsWith('[')) throw error;
+      // What was sent to the page may fail a moment before its tab goes.
+      for (let attempt = 0; attempt < 10 && this.browser.findTab(page.tab.id); attempt += 1) await wait(50);
+      if (this.browser.findTab(page.tab.id)) throw error;
       const { agentTabs } = this.browser;
       if (!agentTabs.findCurrent(sessionId))
         agentTabs.remember(sessionId, opener.tab.id, opener.tab.proxyKey);
