@@ -19,7 +19,7 @@ interface StartOptions {
 /** The user may first have to say what becomes of unsaved work there. */
 async function takeOver(app: AppPort): Promise<boolean> {
   const notice = setTimeout(
-    () => console.log('[single-instance] Waiting for the tessarin to end that runs already.'),
+    () => console.log('[single-instance] Waiting for the running tessarin to end.'),
     NOTICE_DELAY_MS,
   );
   try {

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { messageOf } from '../../shared/api/failure';
 import type { BrowserSettings } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
-import { findSnapFolder, openProfilePath } from './browser/snap_folder';
+import { findSnapFolder, reachableProfilePath } from './browser/snap_folder';
 import { DriverApp } from './driver_app';
 import { WindowZoom } from './window/window_zoom';
 
@@ -42,7 +42,7 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
   let browser: Promise<BrowserProcess> | undefined;
   const getBrowserSettings = (profileName: string): BrowserSettings => ({
     browserPath: options.browserPath,
-    profilePath: openProfilePath(join(app.getPath('sessionData'), profileName), browserFolder),
+    profilePath: reachableProfilePath(join(app.getPath('sessionData'), profileName), browserFolder),
     applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
     isWindowless,
     extraArguments: options.browserArguments ?? [],

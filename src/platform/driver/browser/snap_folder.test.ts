@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { findSnapFolder, openProfilePath } from './snap_folder';
+import { findSnapFolder, reachableProfilePath } from './snap_folder';
 
 it.skipIf(process.platform !== 'linux')(
   'is known by the browser’s path, or by the script in front of it',
@@ -28,7 +28,7 @@ it.skipIf(process.platform !== 'linux')(
 );
 
 it.skipIf(process.platform !== 'linux')('takes the profiles that the browser couldn’t open', () => {
-  const open = (path: string) => openProfilePath(path, '/snap', '/home/ann');
+  const open = (path: string) => reachableProfilePath(path, '/snap', '/home/ann');
   expect(open('/home/ann/profile/browser')).toBe('/home/ann/profile/browser');
   const moved = ['/home/ann/.config/tessarin/browser', '/tmp/profile/browser'].map(open);
   expect(moved).toEqual([expect.stringMatching(/^\/snap\/\w+$/), expect.stringMatching(/^\/snap\/\w+$/)]);

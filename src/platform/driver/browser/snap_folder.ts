@@ -38,7 +38,7 @@ export function findSnapFolder(browserPath: string, home = homedir()): string | 
 }
 
 /** The profile's own place, or one in the snap's folder where the browser couldn't write there. */
-export function openProfilePath(path: string, snapFolder: string | undefined, home = homedir()): string {
+export function reachableProfilePath(path: string, snapFolder: string | undefined, home = homedir()): string {
   if (!snapFolder || !relative(home, path).startsWith('.')) return path;
   return join(snapFolder, createHash('sha256').update(path).digest('hex').slice(0, 12));
 }
