@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../design/design.css';
 import '../rich_content/resources/resources.css';
+import { ToolApprovalCard } from '../conversation/approvals/tool_approval_card';
 import { Markdown } from '../rich_content/markdown/markdown';
 import { ConversationStage } from './conversation_stage';
 
@@ -27,19 +28,19 @@ it('keeps what lies behind the composer there, also under the mouse', async () =
 it('leaves the focus in the text when a button is pressed in mid-sentence', async () => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
-  const press = vi.fn();
+  const [approve, leave] = [vi.fn(), vi.fn()];
+  const call = { callId: 'c', name: 'run', argumentsJson: '{}', state: 'pending_approval' } as const;
   root.render(
-    <ConversationStage {...ids} composer={<textarea aria-label="Text" />}>
-      {() => (
-        <button type="button" onClick={press}>
-          Approve
-        </button>
-      )}
-    </ConversationStage>,
+    <div style={{ display: 'flex', height: 400 }}>
+      <ConversationStage {...ids} composer={<textarea aria-label="Text" onBlur={leave} />}>
+        {() => <ToolApprovalCard part={{ type: 'tool-approval', id: 'a', ...call }} onDecision={approve} />}
+      </ConversationStage>
+    </div>,
   );
   await userEvent.click(page.getByLabelText('Text'));
-  await userEvent.click(page.getByText('Approve'));
-  expect(press).toHaveBeenCalledOnce();
-  await expect.element(page.getByLabelText('Text')).toHaveFocus();
+  await userEvent.click(page.getByTestId('approval-approve-button'));
+  expect(approve).toHaveBeenCalledOnce();
+  // Not even for a moment: an input method would end its word.
+  expect(leave).not.toHaveBeenCalled();
   root.unmount();
 });

@@ -58,7 +58,8 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
   const decide = async (decision: ApprovalDecision['decision']) => {
     if (submitted) return;
     setSubmitted(decision);
-    card.current?.focus({ preventScroll: true }); // The buttons are about to go.
+    // The buttons are about to go; who has pressed one in mid-sentence goes on writing.
+    if (card.current?.contains(document.activeElement)) card.current.focus({ preventScroll: true });
     // A project group's card goes too, once the call runs. A second Enter must not approve the next call.
     keepFocusPlace('textarea');
     try {
