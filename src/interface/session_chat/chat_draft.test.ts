@@ -3,6 +3,7 @@ import { textParts } from '../composer/draft/draft_parts';
 import { createWindowChannel } from '../data/window_channel';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
+import type { PageStorage } from '../stores/page_storage';
 import { createMemoryPageStorage } from '../stores/testing/memory_storage';
 import { createWindowNews } from '../stores/window_news';
 import { createChatDraft as createDraft } from './chat_draft';
@@ -172,16 +173,10 @@ it('lets go of a message that another window has sent, unless the user has writt
   vi.useRealTimers();
 });
 
-it.each([
-  ['nothing else', '', '', ['', '']],
-  ['what it has written on', ' and more', '', ['', '']],
-  ['the same, where the first has written on', ' and more', ' or less', ['or less', '']],
-  ['other words', null, '', ['Hello', '']],
-])('two windows show a text, and one sends it with %s', (_what, typedThere, typedHere, left) => {
-  vi.useFakeTimers();
-  const storage = createMemoryPageStorage();
+/** Two windows that hear of each other, and what they have to hear by now. */
+function openTwoWindows(storage: PageStorage) {
   const pages = [new EventTarget(), new EventTarget()];
-  const [here, there] = pages.map((page, index) => {
+  const windows = pages.map((page, index) => {
     const postMessage = (data: unknown) =>
       pages[1 - index]?.dispatchEvent(new MessageEvent('message', { data }));
     const news = createWindowNews(createWindowChannel(Object.assign(page, { postMessage })));
@@ -194,6 +189,18 @@ it.each([
     for (const page of pages)
       page.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin:composer_drafts:v1' }));
   };
+  return { windows, heard };
+}
+
+it.each([
+  ['nothing else', '', '', ['', '']],
+  ['what it has written on', ' and more', '', ['', '']],
+  ['the same, where the first has written on', ' and more', ' or less', ['or less', '']],
+  ['other words', null, '', ['Hello', '']],
+])('two windows show a text, and one sends it with %s', (_what, typedThere, typedHere, left) => {
+  vi.useFakeTimers();
+  const { windows, heard } = openTwoWindows(createMemoryPageStorage());
+  const [here, there] = windows;
   here?.show(null);
   here?.setParts(textParts('Hello'));
   heard();
@@ -204,6 +211,20 @@ it.each([
   there?.sent().leave(null);
   heard();
   expect([here?.submission().text, there?.submission().text]).toEqual(left);
+  vi.useRealTimers();
+});
+
+it('two windows that open at once show what the last ones have left, and one of them sends it', () => {
+  vi.useFakeTimers();
+  const storage = createMemoryPageStorage();
+  const earlier = createComposerDraftStore(storage);
+  earlier.set('chat', { text: 'Hello' });
+  earlier.leave();
+  const { windows, heard } = openTwoWindows(storage);
+  for (const draft of windows) draft.show(null);
+  windows[1]?.sent().leave(null);
+  heard();
+  expect(windows.map((draft) => draft.submission().text)).toEqual(['', '']);
   vi.useRealTimers();
 });
 

@@ -53,9 +53,10 @@ it('keeps the text of a window while another one sends its own', () => {
   // A page that is loaded anew finds its own text, and once both are gone, neither is lost.
   write(other, 'theirs', windows[0]);
   one?.leave();
-  expect(read()).toBe('mine, too');
-  other?.leave();
-  expect(read()).toBe('mine, too\ntheirs');
+  const reloaded = createComposerDraftStore(storage);
+  expect(reloaded.get('chat')?.text).toBe('mine, too');
+  for (const store of [other, reloaded]) store?.leave();
+  expect(read()).toBe('theirs\nmine, too');
 });
 
 it('brings a text back once that several windows have left', () => {

@@ -224,6 +224,8 @@ export function createComposerDraftStore(
         { text: [...different].join('\n') },
         { taken: left.find(([, { taken }]) => taken)?.[1].taken },
       );
+      // At once: another window that opens now would take them for its own, too.
+      save();
     }
     return drafts.get(key) ?? null;
   }
