@@ -154,6 +154,9 @@ it('shows the very window that a page has opened, and returns to the page when i
   opened.newWindowRequested.emit('https://new.a.org/');
   await nextTurn();
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([5, second?.id]);
+  // One that the user keeps after all still leads back.
+  Object.assign(opened, { isUnsaved: true, mayBeLeft: false });
+  await browser.leaveTab(activeTabId ?? '');
   browser.activateTab(activeTabId ?? '');
   opened.close();
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([4, first?.id]);

@@ -263,9 +263,12 @@ export class InAppBrowserOrchestrator {
   async leaveTab(tabId: string): Promise<void> {
     const page = this.pages.get(tabId);
     if (!page) return;
-    // It hasn't ended by itself, so nobody waits for it.
+    const { openerId } = page;
+    // It doesn't end by itself, so nobody waits for it.
     page.openerId = undefined;
     await page.view.leave(() => this.reveal(tabId, true));
+    // The user may have kept it.
+    page.openerId = openerId;
   }
 
   /** The titles of the pages that would ask before they are closed. */
