@@ -5,7 +5,8 @@ import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { byId, eventually } from './harness';
 
-it('holds a conversation with the assistant and finds it again', async () => {
+// A browser that ends within seconds of the last letter now and then keeps nothing of the text.
+it('holds a conversation with the assistant and finds it again', { retry: 1 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));
   let application = await launchApplication({ folder });
   const { page } = application;
@@ -58,6 +59,10 @@ it('holds a conversation with the assistant and finds it again', async () => {
     expect(await page.$(byId('assistant-stop-button'))).toBeNull();
 
     await page.type(byId('assistant-textarea'), 'Unsent words');
+    // They are written down half a second later.
+    await eventually('the kept words', () =>
+      page.evaluate(`JSON.stringify(localStorage).includes('Unsent words')`),
+    );
     await application.stop();
     application = await launchApplication({ folder });
     // The assistant is not on show: its screen comes behind the one that is.

@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
@@ -46,7 +46,10 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     fakeProgram('zenity', 'exit 1');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', 'exec sleep 60');
+    rmSync(argumentsPath);
     const forgotten = showSystemOpenDialog(request, chooseInBrowser);
+    // It would else read what the next one is to do.
+    await vi.waitFor(() => expect(existsSync(argumentsPath)).toBe(true));
     // One that can't write its title in the system's language.
     fakeProgram('zenity', '[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /a');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({
