@@ -5,8 +5,7 @@ import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { byId, eventually } from './harness';
 
-// A browser that ends within seconds of the last letter now and then keeps nothing of the text.
-it('holds a conversation with the assistant and finds it again', { retry: 1 }, async () => {
+it('holds a conversation with the assistant and finds it again', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));
   let application = await launchApplication({ folder });
   const { page } = application;
@@ -59,9 +58,13 @@ it('holds a conversation with the assistant and finds it again', { retry: 1 }, a
     expect(await page.$(byId('assistant-stop-button'))).toBeNull();
 
     await page.type(byId('assistant-textarea'), 'Unsent words');
-    // They are written down half a second later.
+    // Half a second later they are written down, and soon after that the journal of the storage has them for good.
     await eventually('the kept words', () =>
-      page.evaluate(`JSON.stringify(localStorage).includes('Unsent words')`),
+      page.evaluate(() => {
+        const drafts = JSON.parse(localStorage.getItem('tessarin:composer_drafts:v1') ?? '{}');
+        const [draft] = Object.values<{ updatedAt: number }>(drafts);
+        return draft && draft.updatedAt <= Number(localStorage.getItem('tessarin.storage.journal'));
+      }),
     );
     await application.stop();
     application = await launchApplication({ folder });
