@@ -459,7 +459,8 @@ export class ChatService {
       turn.parts.push({ type: 'status', status: 'stopped', text: '' });
     if (turn.parts.length > 0 || failure) {
       const answer = this.describeAnswer(turn, status);
-      const metadata = { ...this.describeUsage(turn, answer.content), ...failure };
+      const refused = [...turn.refused, ...(failure?.abandonment === 'refused' ? [turn.answerId] : [])];
+      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refused };
       messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
     messages.push(...turn.endedTasks.map(taskResultMessage));

@@ -56,6 +56,8 @@ export class Turn {
   readonly calls: ServiceCall[] = [];
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
+  /** The earlier messages that the model was asked without, as its service refuses them. */
+  refused: readonly string[] = [];
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();

@@ -41,11 +41,14 @@ export async function compact(
   { strategy, focus, fromSeq, signal }: CompactionRequest,
 ): Promise<Compaction> {
   const history = daemon.sessions.history(session);
-  // The conversation may go on while the summary is being written.
-  const firstKept = fromSeq ?? history.nextSeq;
-  const said = withoutGivenUp(history.messages);
+  const said = withoutGivenUp(history.messages, chosen.model);
+  const answered = said.findLastIndex(({ role, status }) => role === 'assistant' && status === 'completed');
+  const firstWaiting = said[answered + 1];
+  // The conversation may go on while the summary is being written, and what still waits for an answer is no past.
+  const firstKept = Math.min(fromSeq ?? history.nextSeq, firstWaiting?.seq ?? history.nextSeq);
   const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
-  if (earlier.messages.length === 0) throw new Refusal('failed_precondition', nothingYet);
+  const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
+  if (earlier.messages.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
   const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
@@ -105,7 +108,7 @@ export async function makeRoom(
   const { attachments, sessions, settings } = daemon;
   const model = daemon.services.fitWindow(chosen.model);
   const stored = sessions.history(session);
-  const history = { ...stored, messages: withoutGivenUp(stored.messages) };
+  const history = { ...stored, messages: withoutGivenUp(stored.messages, model) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
   // What stands before the conversation can't be compacted.

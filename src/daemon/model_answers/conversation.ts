@@ -5,7 +5,7 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
-import { isAskedAgain, withoutGivenUp } from '../chat/given_up';
+import { isAskedAgain } from '../chat/given_up';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -196,7 +196,7 @@ interface RepeatedConversation {
   isWhole: boolean;
 }
 
-/** The conversation as far back as the model has room for it; the latest message is always there. */
+/** What the model may be given of a conversation, as far back as it has room for it; the latest message is always there. */
 export function repeatConversation(
   attachments: AttachmentStore,
   sessionId: string,
@@ -208,9 +208,7 @@ export function repeatConversation(
   let isWhole = true;
   let room = roomTokens - estimateTokens(summary ?? '');
   let later: StoredMessage | undefined;
-  for (const stored of withoutGivenUp(messages)
-    .filter(({ seq }) => seq >= fromSeq)
-    .reverse()) {
+  for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
     const next = repeatMessage(attachments, sessionId, stored, roomTokens);
     if (!next || isAskedAgain(stored, later)) continue;
     later = stored;

@@ -67,21 +67,51 @@ test('a conversation goes on with a service whose template wants roles to altern
   expect(listOf(messages).map((message) => recordOf(message).role)).toEqual(['user', 'assistant', 'user']);
 });
 
-test('a text that a service refuses keeps nothing else from being answered, and is sent again only when the user says so', async () => {
-  const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidden');
-  const service = await addService('Filter', { refuse: (body) => (isForbidden(body) ? 'Filtered' : null) });
+const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidden');
+
+test.each([
+  ['in plain words', 'The prompt was filtered.', 1],
+  ['in words that may mean anything', 'Provider returned error', 2],
+])(
+  'a text that a service refuses %s keeps nothing else from being answered, and is sent again only when the user says so',
+  async (_how, reason, most) => {
+    const service = await addService('Filter', { refuse: (body) => (isForbidden(body) ? reason : null) });
+    const session = await openSession();
+    const ask = async (text: string) => {
+      const count = service.requests.length;
+      const answer = answerOf(await chat(session, 'Filter', text));
+      return { answer, requests: service.requests.slice(count).map(({ body }) => isForbidden(body)) };
+    };
+    await ask('Forbidden');
+    expect(await ask('Why?')).toEqual({
+      answer: 'I was given 3 messages and 0 pictures. You said: Why?',
+      requests: [true, false].slice(-most),
+    });
+    expect((await ask('Forbidden')).requests).toContain(true);
+    expect((await ask('And then?')).answer).toContain('given 7 messages');
+    expect((await ask('And now?')).requests).toEqual([false]);
+    // Nor does it keep the conversation from being summarised.
+    await ask('Forbidden');
+    await client.callRoute('/api/v1/sessions/compact', session);
+  },
+);
+
+test('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
+  let reason: string | null = null;
+  const service = await addService('Weak', { refuse: () => reason });
   const session = await openSession();
-  await chat(session, 'Filter', 'Forbidden');
-  expect(answerOf(await chat(session, 'Filter', 'Why?'))).toBe(
-    'I was given 1 messages and 0 pictures. You said: Why?',
-  );
+  await chat(session, 'Weak', 'Hello');
+  reason = 'Provider returned error';
+  await chat(session, 'Weak', 'Where is the harbour?');
   const count = service.requests.length;
-  await chat(session, 'Filter', 'Forbidden');
-  expect(service.requests.slice(count).some(({ body }) => isForbidden(body))).toBe(true);
-  expect(answerOf(await chat(session, 'Filter', 'And then?'))).toContain('given 3 messages');
-  // Nor does it keep the conversation from being summarised.
-  await chat(session, 'Filter', 'Forbidden');
+  // Asked again it is the same question, and goes out once.
+  await chat(session, 'Weak', 'Where is the harbour?');
+  expect(service.requests).toHaveLength(count + 1);
+  reason = null;
   await client.callRoute('/api/v1/sessions/compact', session);
+  expect(JSON.stringify(service.requests.at(-1)?.body)).not.toContain('harbour');
+  await chat(session, 'Weak', 'Please go on');
+  expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('Where is the harbour?');
 });
 
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {

@@ -4,16 +4,22 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import { GivenUp } from '../chat/given_up';
+import { GivenUp, listFailed, withoutGivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Wording } from '../common/language';
-import { describeFailure, describeShortfall, isAboutWords } from '../model_client/model_failure';
+import {
+  describeFailure,
+  describeShortfall,
+  isFiltered,
+  mayBeAboutWords,
+} from '../model_client/model_failure';
 import type { ModelAnswer } from '../model_client/model_request';
 import type { ModelCandidate } from '../models/choose_model';
 import { listLacking } from '../models/first_model';
 import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
+import type { SessionHistory } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
@@ -69,8 +75,10 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
-  /** One of the services would not have what was said. */
-  private isRefused = false;
+  /** What has failed before, where the model is asked without it. */
+  private failed: readonly string[] = [];
+  /** Its service hasn't taken the latest message yet. */
+  private mayLeaveOut = true;
   private readonly shownPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
@@ -126,14 +134,10 @@ export class ModelAnswers {
     const { attachments, sessions } = this.daemon;
     const { session, signal } = this.turn;
     const { messages: stored } = sessions.history(session);
+    this.mayLeaveOut = true;
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
     if (this.earlier.length === 0) {
-      const whole = repeatConversation(
-        attachments,
-        session.sessionId,
-        sessions.history(session),
-        SMALLEST_WINDOW,
-      );
+      const whole = repeatConversation(attachments, session.sessionId, this.history, SMALLEST_WINDOW);
       if (!whole.isWhole || countTokens(whole.messages) + this.briefing.tokens > SMALLEST_WINDOW) {
         await showLife(this.turn, this.learnWindows());
       }
@@ -156,17 +160,22 @@ export class ModelAnswers {
     this.briefing = writeBriefing(this.daemon, this.turn.session, room);
   }
 
+  private get history(): SessionHistory {
+    const { session, model } = this.turn;
+    const history = this.daemon.sessions.history(session);
+    return { ...history, messages: withoutGivenUp(history.messages, model, this.failed) };
+  }
+
   /** The conversation as far back as there is room for it, beside what this answer has come to. */
   private repeatEarlier(): void {
-    const { attachments, sessions } = this.daemon;
+    const { attachments } = this.daemon;
     const { session } = this.turn;
     // A very small model has rules of half its length.
     const room = Math.max(this.room - this.briefing.tokens, this.room * LEAST_SHARE);
     this.steps = fitSteps(this.steps, room / 2);
     const left = room - countTokens(this.steps);
     this.messageRoom = left;
-    const history = sessions.history(session);
-    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, history, left);
+    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, this.history, left);
     if (!isWhole) this.noteLeftOut();
     this.earlier = this.briefing.functions.length > 0 ? messages : withoutCalls(messages);
   }
@@ -278,17 +287,38 @@ export class ModelAnswers {
         if (reply.misread) turn.noteThoughts(reply.misread);
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
+        if (shortfall === 'withheld' && isEmpty && this.leaveOutFailed()) continue;
+        this.mayLeaveOut = false;
+        turn.refused = this.failed;
         if (!isEmpty || !next) return { ...reply, shortfall };
       } else {
-        this.isRefused ||= isAboutWords(reply);
+        if (!reply.hasSpoken && mayBeAboutWords(reply) && this.leaveOutFailed()) continue;
         if (reply.hasSpoken || !next) {
           const reason = describeFailure(reply, this.names);
-          throw this.isRefused ? new GivenUp(reason, 'refused') : new Error(reason);
+          throw isFiltered(reply) ? new GivenUp(reason, 'refused') : new Error(reason);
         }
       }
       this.candidates.shift();
       await turn.changeModel(next.model);
+      this.mayLeaveOut = true;
+      this.failed = [];
+      this.repeatEarlier();
     }
+  }
+
+  /**
+   * Whether there is another question to ask of a service that has refused this one: the same without what has failed
+   * since the model last answered, or one text that it won't have would silence the conversation.
+   */
+  private leaveOutFailed(): boolean {
+    if (!this.mayLeaveOut) return false;
+    this.mayLeaveOut = false;
+    const { session, model } = this.turn;
+    const describe = () => JSON.stringify(this.earlier.map(describeSent));
+    const refused = describe();
+    this.failed = listFailed(this.daemon.sessions.history(session).messages, model);
+    this.repeatEarlier();
+    return describe() !== refused;
   }
 
   /** Whether the user gets nothing to read but thoughts. After its calls a model may have nothing to add. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { causeOf, contextLimitIn, isAboutWords, outputLimitIn } from './model_failure';
+import { causeOf, contextLimitIn, isFiltered, mayBeAboutWords, outputLimitIn } from './model_failure';
 
 test.each([
   [400, 'prompt is too long: 210000 tokens > 200000 maximum', 'tooLong'],
@@ -19,15 +19,22 @@ test.each([
 });
 
 test.each([
-  [400, 'The response was filtered due to the prompt triggering our content management policy.', true],
-  [403, 'Your input was flagged, and this model requires moderation.', true],
-  [null, '输入内容包含敏感信息', true],
-  [403, 'The API key is invalid.', false],
-  [400, 'Failed to load the model: insufficient memory', false],
-  [500, 'Something went wrong.', false],
-  [null, '', false],
+  [400, 'The response was filtered due to the prompt triggering our content management policy.', 'surely'],
+  [403, 'Your input was flagged, and this model requires moderation.', 'surely'],
+  [null, '输入内容包含敏感信息', 'surely'],
+  [null, 'The server had an error while processing your request.', 'perhaps'],
+  [403, 'Your region is not supported.', 'perhaps'],
+  [403, 'Your account was flagged.', 'perhaps'],
+  [500, 'EOF', 'perhaps'],
+  [503, 'Loading model', 'never'],
+  [402, 'Insufficient balance', 'never'],
+  [null, '', 'never'],
 ])('what was said is to blame, or not, where a service answers %s: %s', (status, detail, isToBlame) => {
-  expect(isAboutWords({ kind: 'failed', hasSpoken: false, status, detail })).toBe(isToBlame);
+  const failure = { kind: 'failed', hasSpoken: false, status, detail } as const;
+  expect([isFiltered(failure), mayBeAboutWords(failure)]).toEqual([
+    isToBlame === 'surely',
+    isToBlame !== 'never',
+  ]);
 });
 
 test.each<[string, room: number | null, output: number | null]>([

@@ -127,13 +127,26 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   return status === null && detail === '' ? 'down' : 'refused';
 }
 
-/** Whether a service has read what was said and won't have it, as filters do, some of them as if a right were missing. */
-export function isAboutWords(failure: ServiceFailure): boolean {
-  if (failure.kind !== 'failed' || (failure.status ?? 400) >= 500) return false;
-  // A local server that can't start its model has read nothing.
-  if (/\b(un)?load(ing|ed)?\b|\bout of memory\b/i.test(failure.detail)) return false;
-  return causeOf({ ...failure, status: failure.status === 403 ? 400 : failure.status }) === 'refused';
-}
+const FILTERED =
+  /content (filtering|management|moderation|safety) polic|content exists risk|(inappropriate|prohibited|sensitive)[_ ]content|\b(content|input|message|output|prompt|request|response)\b.{0,40}\b(filtered|flagged|moderat)|safety system|敏感|违规|不当内容/i;
+
+/** Whether a filter says in plain words that it won't have what was said. */
+export const isFiltered = (failure: ServiceFailure): boolean =>
+  failure.kind === 'failed' && FILTERED.test(failure.detail);
+
+/** What any question would have come to. */
+const WITHOUT_READING: ReadonlySet<FailureCause> = new Set([
+  'credit',
+  'tooLong',
+  'busy',
+  'unready',
+  'down',
+  'certificate',
+  'moved',
+]);
+
+/** Whether what was said can be to blame, whatever the service says: it may have been down as well. */
+export const mayBeAboutWords = (failure: ServiceFailure): boolean => !WITHOUT_READING.has(causeOf(failure));
 
 /** Some services read the calls that their models make, and refuse their own answer when they can't. */
 export const isUnreadableCall = (failure: ServiceFailure): boolean =>

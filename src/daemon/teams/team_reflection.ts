@@ -38,7 +38,10 @@ function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): obje
     .sort((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs)
     .slice(0, MOST_CONVERSATIONS)
     .flatMap((session) => {
-      const messages = withoutGivenUp(daemon.sessions.findHistory(session)?.messages ?? []);
+      const stored = daemon.sessions.findHistory(session)?.messages ?? [];
+      // Whatever has failed may be what a service refuses, and would keep the agent from ever looking back.
+      const failed = stored.filter(({ status }) => status === 'failed').map(({ id }) => id);
+      const messages = withoutGivenUp(stored, undefined, failed);
       return hearsStrangers ? withoutForeignWords(messages) : messages;
     })
     .filter(({ content }) => content.trim() !== '')
