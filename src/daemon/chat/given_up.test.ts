@@ -33,15 +33,16 @@ const down = say('', 'failed', { error: 'Down (400: unclear)', abandonment: null
 const stopped = say('', 'canceled');
 const next = ask('What time is it?');
 
-const refused = '[My service refuses what stood here. I leave it unless I am told it again.]';
+const refused =
+  '[The service of this model refuses what stood here. It is left out unless it is said again.]';
 const hasFailed = '[This has failed. I leave it unless I am asked for it again.]';
 
 test.each<[what: string, said: Line[], left: string[]]>([
-  ['what a filter has refused', [ask('Bad'), say('', 'failed', { refused: [1] })], ['[…]', refused]],
+  ['what a filter has refused', [ask('Bad'), say('', 'failed', { refused: [1] })], [refused]],
   [
     'what a later answer had to leave out',
     [ask('Bad'), down, ask('Why?'), say('Well', 'completed', { refused: [1, 0] })],
-    ['[…]', refused, 'Why?', 'Well'],
+    [refused, 'Why?', 'Well'],
   ],
   [
     'the results that were refused',

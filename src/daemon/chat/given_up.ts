@@ -21,7 +21,7 @@ export class GivenUp extends Error {
 const notes = {
   canceled: '[This was stopped. I leave it unless I am asked for it again.]',
   failed: '[This has failed. I leave it unless I am asked for it again.]',
-  refused: '[My service refuses what stood here. I leave it unless I am told it again.]',
+  refused: '[The service of this model refuses what stood here. It is left out unless it is said again.]',
 };
 
 /** The answers and questions that a model's service has refused, as one of its later answers remembers them. */
@@ -97,13 +97,13 @@ export function withoutGivenUp(
     if (role === 'user') {
       // It was asked for again, so no note may say that it is to be left.
       if (told.has(left.at(-1)) && isAskedAgain(message, left.at(-2))) left.pop();
-      else left.push(isRefused || isUntaken ? { ...note, content: '[…]' } : message);
+      else if (!isRefused && !isUntaken) left.push(message);
       continue;
     }
     isUntaken = isRefused && !hasBegun(message);
     const abandonment = isRefused ? 'refused' : abandonmentOf(message);
     if (abandonment) {
-      left.push({ ...note, content: notes[abandonment] });
+      left.push({ ...note, role: isUntaken ? 'user' : role, content: notes[abandonment] });
       told.add(left.at(-1));
     }
     if (!abandonment) left.push(message);

@@ -84,11 +84,11 @@ test.each([
     };
     await ask('Forbidden');
     expect(await ask('Why?')).toEqual({
-      answer: 'I was given 3 messages and 0 pictures. You said: Why?',
+      answer: expect.stringMatching(/^I was given 1 messages.*refuses what stood here.*\n\nWhy\?$/s),
       requests: [true, false].slice(-most),
     });
     expect((await ask('Forbidden')).requests).toContain(true);
-    expect((await ask('And then?')).answer).toContain('given 7 messages');
+    expect((await ask('And then?')).answer).toContain('given 3 messages');
     expect((await ask('And now?')).requests).toEqual([false]);
     // Nor does it keep the conversation from being summarised.
     await ask('Forbidden');
