@@ -8,6 +8,9 @@ test.each([
   [429, 'Request too large for this model on tokens per min (TPM): Limit 30000, Requested 50000.', 'tooLong'],
   // A shorter conversation would have to wait, too.
   [429, 'Too many tokens, please wait before trying again.', 'busy'],
+  // Where more is sold says nothing of what went wrong.
+  [413, 'Request too large, tokens per minute: Limit 9. Visit https://a.com/settings/billing', 'tooLong'],
+  [429, 'Rate limit reached. Need more? Upgrade at console.a.com/settings/billing', 'busy'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
   [400, 'max_tokens: 128000 > 8192, which is the maximum allowed number of output tokens.', 'refused'],
   [400, 'Failed to load the model: insufficient memory', 'refused'],

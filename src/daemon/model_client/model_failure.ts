@@ -110,10 +110,14 @@ export function outputLimitIn(failure: ServiceFailure, asked: number | null): nu
   return limit >= FEWEST_OUTPUT_TOKENS ? limit : null;
 }
 
+/** Services name pages, as the one for bills, whatever went wrong. */
+const ADDRESSES = /(https?:\/|\.\w+)\/[\w./?=&%#~:@+-]*/gi;
+
 /** What went wrong, as far as the service's status and words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
-  const { status, detail } = failure;
+  const { status } = failure;
+  const detail = failure.detail.replace(ADDRESSES, '');
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
   // The conversation isn't to blame where the model was only to write less.
   const isTooLong = (status === 413 || patterns.tooLong.test(detail)) && !isAboutOutput(detail);
