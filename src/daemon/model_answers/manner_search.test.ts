@@ -54,6 +54,18 @@ test.each<
     ['anthropic old new', 'openai-compatible old new', 'anthropic old', 'anthropic'],
   ],
   [
+    'knows neither that protocol nor, as it says, a place for pictures',
+    'http://gateway/v1',
+    'openai-responses',
+    (manners) => {
+      if (manners.protocol === 'openai-responses') return noPath;
+      return picturesIn(manners).length > 0
+        ? refuse(404, 'No endpoints found that support image input')
+        : null;
+    },
+    ['openai-responses old new', 'openai-compatible old new', 'openai-compatible'],
+  ],
+  [
     'is the maker’s own',
     'https://api.openai.com/v1',
     'openai-responses',

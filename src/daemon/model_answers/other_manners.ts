@@ -36,9 +36,15 @@ interface Alternatives {
   refusedPictures: readonly string[];
 }
 
+/** For what a model can't do, some services answer as if nothing were there. */
+const LACKS_ABILITY =
+  /(that|not|n't) support [^.]*(tool|function|image|file)|(tool|function|image|content)[^.]* (is|are|not) supported/i;
+
 /** Some services answer unknown paths with a status of success. */
 const isUnknownThere = ({ status, detail }: ServiceRefusal) =>
-  status === null ? /unexpected endpoint/i.test(detail) : [404, 405, 501].includes(status);
+  status === null
+    ? /unexpected endpoint/i.test(detail)
+    : [404, 405, 501].includes(status) && !LACKS_ABILITY.test(detail);
 const isTurnedAway = (status: number | null) => status === 401 || status === 403;
 
 /** Where else the model may be meant, when it isn't known in this place. */
