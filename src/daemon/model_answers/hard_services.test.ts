@@ -172,6 +172,42 @@ test('a gateway answers for a model whose name belongs to another protocol, and 
   });
 });
 
+const hasAnswers = ({ messages }: JsonRecord) =>
+  listOf(messages).some((message) => recordOf(message).role === 'assistant');
+const isToNote = ({ messages }: JsonRecord) => JSON.stringify(listOf(messages).at(-1)).includes('Note this');
+
+test.each<[string, (body: JsonRecord) => boolean, string[]]>([
+  [
+    'is left for one refused question, with all its calls',
+    isToNote,
+    ['messages', 'messages completions completions', 'messages', 'messages'],
+  ],
+  [
+    'is given up where only first messages are read',
+    hasAnswers,
+    ['messages', 'messages completions completions', 'messages completions', 'completions'],
+  ],
+])('the own protocol of a gateway %s', async (_what, isRefused, expected) => {
+  const isOwn = (body: JsonRecord) => !('stream_options' in body);
+  const note = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'A thing' } };
+  const service = await startModelService(
+    (body) => (isToNote(body) ? { text: '', calls: [note] } : { text: 'Fine.' }),
+    { refuse: (body) => (isOwn(body) && isRefused(body) ? 'Bad request' : null) },
+  );
+  endings.push(() => service.stop());
+  await addProvider('Own', { baseUrl: service.baseUrl, key: SERVICE_KEY, protocols: ['anthropic'] });
+  await client.callRoute('/api/agents/save', { agent: { id: 'eva', name: 'Eva' } });
+  const session = await client.call('CreateSession', { projectId: 'eva' });
+  const paths: string[] = [];
+  for (const question of ['Hello', 'Note this', 'And then?', 'Thanks']) {
+    const count = service.requests.length;
+    expect(answerOf(await chat({ ...session, projectId: 'eva' }, 'Own', question))).toBe('Fine.');
+    const asked = service.requests.slice(count).map(({ path }) => path.split('/').at(-1));
+    paths.push(asked.join(' '));
+  }
+  expect(paths).toEqual(expected);
+});
+
 test('the first model that the user connects answers where only scripts did, and the last one leaves it to them', async () => {
   const fresh = await startDaemon();
   const own = new DaemonClient(fresh);

@@ -7,6 +7,8 @@ interface Known {
   /** The settings that the latest request was to have. */
   wanted: string;
   since: number;
+  /** How questions go on that were answered in another protocol than the next ones begin with. */
+  waysOut: WeakMap<AbortSignal, Manners>;
 }
 
 const describeWanted = ({ reasoningEffort, serviceTier }: ModelCandidate): string =>
@@ -19,20 +21,31 @@ export class KnownManners {
   constructor(private readonly now: () => number = () => performance.now()) {}
 
   /** Whoever runs a model may have loaded it anew by then, so what it didn't take is tried again after an hour. */
-  find(id: string, candidate: ModelCandidate): Manners | undefined {
+  find(id: string, candidate: ModelCandidate, question: AbortSignal): Manners | undefined {
     const known = this.known.get(id);
     if (!known) return undefined;
-    const { manners, wanted } = known;
+    const { wanted, waysOut } = known;
+    const manners = waysOut.get(question) ?? known.manners;
     if (!this.holds(known))
       return { ...manners, tuning: 0, takesFunctions: true, mostPictureBytes: null, refusedPictures: [] };
     // The refusal of one effort says nothing of another.
     return wanted === describeWanted(candidate) ? manners : { ...manners, tuning: 0 };
   }
 
-  note(id: string, candidate: ModelCandidate, manners: Manners): void {
+  /** In `manners` the question goes on, which is known by what ends it, and in `next` others begin. */
+  note(
+    id: string,
+    candidate: ModelCandidate,
+    { manners, next }: { manners: Manners; next: Manners },
+    question: AbortSignal,
+  ): void {
     const known = this.known.get(id);
+    const waysOut = known?.waysOut ?? new WeakMap<AbortSignal, Manners>();
+    const isOnWayOut = waysOut.has(question);
+    if (isOnWayOut || next !== manners) waysOut.set(question, manners);
+    if (isOnWayOut) return;
     const since = known && this.holds(known) ? known.since : this.now();
-    this.known.set(id, { manners, wanted: describeWanted(candidate), since });
+    this.known.set(id, { manners: next, wanted: describeWanted(candidate), since, waysOut });
   }
 
   private holds({ since }: Known): boolean {

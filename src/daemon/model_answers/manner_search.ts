@@ -6,7 +6,7 @@ import type { ModelCandidate } from '../models/choose_model';
 import { isMakersAddress } from '../providers/core_drivers';
 import { addressesOf } from '../providers/service_addresses';
 import { firstManners, type Manners } from './manners';
-import { chooseReason, listOtherManners } from './other_manners';
+import { chooseReason, isUnknownThere, listOtherManners } from './other_manners';
 import { isAboutPictures, listPictures } from './pictures';
 import type { Reading } from './question';
 
@@ -102,7 +102,7 @@ export class MannerSearch {
     return next ?? this.left.find(isNew);
   }
 
-  /** The manners that the next question begins with: it may have been a single file that was too large, or one of the calls. */
+  /** The manners in which this question goes on: it may have been a single file that was too large, or one of the calls. */
   learnFrom(
     { shortfall, opening }: Pick<ModelAnswer, 'shortfall' | 'opening'>,
     { messages }: Reading,
@@ -115,6 +115,8 @@ export class MannerSearch {
     const isDoubtful = (id: string) => this.refusals.some(isOwnFault) && !known.includes(id);
     return {
       ...manners,
+      // Some services read no more of a protocol than the first message.
+      isDoubted: first.isDoubted && !messages.some(({ role }) => role === 'assistant'),
       // What it has refused isn't sent again, while a new picture gets its own try.
       seesPictures: true,
       refusedPictures: omitted.filter((id) => !isDoubtful(id)),
@@ -126,5 +128,18 @@ export class MannerSearch {
       mostOutputTokens: shortfall === 'limit' ? null : manners.mostOutputTokens,
       opening,
     };
+  }
+
+  /**
+   * Those that the next question begins with. It may have been a picture or a moment that a service didn't like, so only a
+   * second refusal in a row costs it the protocol, unless it has never known that one.
+   */
+  returnFrom(learned: Manners): Manners {
+    const { first, refusals, service } = this;
+    const isForeign =
+      !service.known && refusals.some((refusal) => refusal.kind === 'failed' && isUnknownThere(refusal));
+    if (learned.protocol === first.protocol || first.isDoubted || isForeign) return learned;
+    const { mostPictureBytes, refusedPictures, doubtfulPictures } = learned;
+    return { ...first, isDoubted: true, mostPictureBytes, refusedPictures, doubtfulPictures };
   }
 }

@@ -5,6 +5,8 @@ import { guessOpening, type Opening } from '../model_client/thought_finder';
 /** In which form a model takes requests; found out by asking, as no service tells. */
 export interface Manners {
   protocol: AnsweringProtocol;
+  /** The latest conversation was refused in that protocol, and answered in another. */
+  isDoubted: boolean;
   /** Which of the protocol's tunings. */
   tuning: number;
   /** Which of the places where the service may be meant. */
@@ -43,6 +45,7 @@ export function firstManners(protocol: AnsweringProtocol, baseUrl: string, model
   const [, known] = knownForms.find(([pattern]) => pattern.test(host)) ?? [];
   return {
     protocol,
+    isDoubted: false,
     tuning: 0,
     address: 0,
     takesInstructions: true,

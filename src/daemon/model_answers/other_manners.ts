@@ -41,7 +41,7 @@ const LACKS_ABILITY =
   /(that|not|n't) support [^.]*(tool|function|image|file)|(tool|function|image|content)[^.]* (is|are|not) supported/i;
 
 /** Some services answer unknown paths with a status of success. */
-const isUnknownThere = ({ status, detail }: ServiceRefusal) =>
+export const isUnknownThere = ({ status, detail }: ServiceRefusal) =>
   status === null
     ? /unexpected endpoint/i.test(detail)
     : [404, 405, 501].includes(status) && !LACKS_ABILITY.test(detail);
@@ -139,6 +139,12 @@ function listSimpler(
   ];
 }
 
+/** Whether the latest question comes with a document, and with no picture. */
+function asksAboutDocument(messages: readonly ModelMessage[]): boolean {
+  const latest = messages.filter(({ role }) => role === 'user').slice(-1);
+  return hasDocuments(latest) && listPictures(latest).length === 0;
+}
+
 /** Whatever the form of a request, nobody reads it then. */
 const UNREAD: ReadonlySet<FailureCause> = new Set(['down', 'unready', 'busy', 'credit']);
 
@@ -160,10 +166,13 @@ export function listOtherManners(
   }
   // Many gateways know the path of a protocol, and read no more of it than the first message of a conversation.
   const isHalfSpoken = manners.protocol === named && !isMakers && (status === 400 || status === 422);
+  // The other one has no room for documents, so an earlier picture gives way to the one that is asked about.
+  const isForDocument = isAboutPictures(status, reply.detail) && asksAboutDocument(asked.messages);
   return [
     ...places,
     ...listAskedFor(manners, reply, alternatives, asked.messages),
     ...withSmallerPictures,
+    ...(isForDocument ? listWithFewerPictures(manners, reply, alternatives, asked.messages) : []),
     ...(isHalfSpoken ? [{ ...manners, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
     ...listSimpler(manners, reply, alternatives, asked),
   ];

@@ -161,7 +161,8 @@ export class ServiceCalls {
     const { model } = candidate;
     const { baseUrl } = account;
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
-    const search = new MannerSearch(candidate, { baseUrl, own, known: this.manners.find(id, candidate) });
+    const known = this.manners.find(id, candidate, question.signal);
+    const search = new MannerSearch(candidate, { baseUrl, own, known });
     const parts = new ShorterReading(question);
     let pictureRefusal = '';
     for (;;) {
@@ -171,7 +172,12 @@ export class ServiceCalls {
       const tellOfPictures = () => this.pictureNews.tell(id, reading, manners, pictureRefusal, question);
       const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
-        this.manners.note(id, candidate, search.learnFrom(reply, reading));
+        const learned = search.learnFrom(reply, reading);
+        // Where there is nothing new, another conversation may have found out more meanwhile.
+        if (JSON.stringify(learned) !== JSON.stringify(known)) {
+          const lesson = { manners: learned, next: search.returnFrom(learned) };
+          this.manners.note(id, candidate, lesson, question.signal);
+        }
         return signReply(reply, nameOfModel(model));
       }
       const { status, detail } = reply.kind === 'failed' ? reply : { status: null, detail: '' };
