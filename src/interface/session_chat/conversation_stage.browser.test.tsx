@@ -25,6 +25,23 @@ it('keeps what lies behind the composer there, also under the mouse', async () =
   root.unmount();
 });
 
+it('is scrolled by keys after a click into it', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  root.render(
+    // The page around it can have the focus, too.
+    <div tabIndex={-1} style={{ display: 'flex', height: 400 }}>
+      <ConversationStage {...ids}>{() => <p style={{ height: 2000 }}>Words.</p>}</ConversationStage>
+    </div>,
+  );
+  await userEvent.click(page.getByText('Words.'), { position: { x: 40, y: 60 } });
+  await userEvent.keyboard('{End}');
+  const scroller = page.getByTestId('scroller').element();
+  await expect.poll(() => scroller.scrollTop).toBeGreaterThan(1000);
+  expect(getComputedStyle(scroller).outlineStyle).toBe('none');
+  root.unmount();
+});
+
 it('leaves the focus in the text when a button is pressed in mid-sentence', async () => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };

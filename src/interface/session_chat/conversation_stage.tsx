@@ -105,6 +105,8 @@ export function ConversationStage(props: ConversationStageProps) {
     <div className="conversation-stage" onMouseDown={keepWriting}>
       <section
         ref={setScrollElement}
+        // After a click into the conversation, the keys that scroll mean it.
+        tabIndex={-1}
         aria-label={props.label}
         className="conversation-scroller"
         // What gets the focus comes out from behind the composer.
