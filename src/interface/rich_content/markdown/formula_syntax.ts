@@ -26,7 +26,15 @@ export function readFormulaBlock(source: string): WrittenFormula | undefined {
 const COMMAND = /\\[a-z]/i;
 /** A formula would run the words together. */
 const SENTENCE = /\s[a-z]{2,}\s|[a-z]{3,}\s+[a-z]{3,}|^\s+\p{Script=Han}+\s+$/iu;
-export const isSentence = (text: string) => SENTENCE.test(text) && !COMMAND.test(text);
+/** Between signs of arithmetic two letters are a product: `mx`. */
+const PRODUCT = /(?<=(?:^|\s)[-−+=<>]\s)[a-z]{2}(?=\s(?:[-−+=<>]|$))/gi;
+
+export function isSentence(text: string): boolean {
+  const others = text.replace(PRODUCT, '');
+  // Where there are only prices beside it, it is a word: "$ 12 + IR = $ 15".
+  const hasVariables = /(?<!\d)[a-z]/i.test(others);
+  return SENTENCE.test(hasVariables ? others : text) && !COMMAND.test(text);
+}
 
 /**
  * A formula of several lines that begins within one, or as it is: the lexer would take its lines for those of a text.
