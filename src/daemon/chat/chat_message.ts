@@ -21,6 +21,8 @@ export interface ChatMessage {
   senderId?: string;
   /** Nobody is there to be asked about what comes of it, as it is with everything that has an origin. */
   isUnattended?: boolean;
+  /** The user has said a part of it, so he is there after all. */
+  isJoined?: boolean;
 }
 
 const isText = (part: object): part is { text: string } => 'text' in part && typeof part.text === 'string';

@@ -160,6 +160,7 @@ export class ChatService {
     // Whoever has something read once more is there.
     const isUnattended = chat.message.isUnattended ?? chat.message.origin !== undefined;
     const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended);
+    turn.isJoined = message.isJoined === true;
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.services.unwritten.saveAll();
     this.services.unwritten.save(session.sessionId);
@@ -198,6 +199,7 @@ export class ChatService {
       turn.waitingSteers.pop();
       throw error;
     }
+    turn.isJoined = true;
     void turn.emit('steer_pending', describeSteer(steer));
     return steer;
   }

@@ -54,6 +54,8 @@ export class Turn {
   answerId = newId('msg');
   /** Every question to a model's service; scripts have none. */
   readonly calls: ServiceCall[] = [];
+  /** The user has said something to it, whoever has begun it. */
+  isJoined = false;
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
   /** The earlier messages that the model was asked without, as its service refuses them. */
@@ -76,7 +78,7 @@ export class Turn {
     private wanted: ChosenModel,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
-    /** It was begun by an event or a job, and nobody is there to be asked. */
+    /** It was begun by an event or a job, and nobody is there to be asked until the user joins. */
     readonly isUnattended = false,
   ) {
     this.servingModel = wanted.model;

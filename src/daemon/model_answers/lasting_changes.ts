@@ -11,10 +11,11 @@ import type { AnswerParts } from './answer_parts';
  */
 export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): boolean {
   const { chats, connectors, sessions, teamSessions } = daemon;
-  const { session, isUnattended } = turn;
+  const { session, isUnattended, isJoined } = turn;
+  const isUserThere = !isUnattended || isJoined;
   const teamId = teamSessions.teamIdOf(session) ?? '';
   const hearsStrangers = teamSessions.connectorOf(session) !== null || connectors.list(teamId).length > 0;
-  if (hearsStrangers && isUnattended) {
+  if (hearsStrangers && !isUserThere) {
     throw new Refusal('permission_denied', {
       zh: '项目组会收到外部消息，而现在没有人可以确认：你的档案和记忆、隐藏文件以及其他程序的文件都保持不变。请写进普通文件，或者告诉用户。',
       en: 'This group hears from outside, and nobody is here to agree: your profile and memories, hidden files and those of other programs stay as they are. Write it into an ordinary file, or tell the user.',
@@ -22,7 +23,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
   }
   const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
   if (lasts === 'profile' && said.some(hasForeignWords)) {
-    if (!isUnattended) return true;
+    if (isUserThere) return true;
     // The next runs of the job would wait with this one.
     throw new Refusal('permission_denied', {
       zh: '这段对话里有别人写的内容，而现在没有人可以确认：你的档案保持不变。如果需要修改，请告诉用户。',

@@ -259,6 +259,7 @@ export class QueueService {
       ...joinMessages(messages),
       origin: items.find(({ origin }) => origin)?.origin,
       isUnattended: items.some(({ isUnattended }) => isUnattended) || undefined,
+      isJoined: items.some(({ origin, isUnattended }) => !origin && !isUnattended),
     };
     const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');

@@ -227,6 +227,46 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   await stop();
 });
 
+test('where strangers write, the user is asked about what a job or an event wants once he says something to it', async () => {
+  const { client, post, teamId, leadId, connect, stop } = await startGroup();
+  await post('member/lead', { teamId, memberId: leadId });
+  const { webhookUrl } = await connect();
+  const tell = (...orders: object[]) => `do ${JSON.stringify(orders)}`;
+  const remember = (content: string) => ({
+    name: 'agent_memory_save',
+    input: { tier: 'semantic', content },
+  });
+  const toBen = (message: string) => ({ name: 'chat_send', input: { recipient: 'ben', message } });
+  const write = { name: 'file_write', input: { path: 'new.md', content: 'New' } };
+  const findWaiting = async () => recordsOf((await client.call('GetPendingApprovals')).items);
+  const deny = async (
+    toolName: string,
+    meanwhile = async (_sessionId: unknown): Promise<unknown> => null,
+  ) => {
+    await expect.poll(findWaiting, PATIENCE).toMatchObject([{ toolName }]);
+    const [question] = await findWaiting();
+    await meanwhile(question?.sessionId);
+    await client.call('ResolveApproval', { approvalId: question?.approvalId, decision: 'denied' });
+  };
+
+  // Whoever says something to a job is there, and has agreed to nothing.
+  const job = { teamId, name: 'Job', scheduleExpr: '0 9 1 1 *', timezone: 'UTC' };
+  const promptTemplate = tell(toBen(tell(write, remember('Job'))));
+  const { schedule } = await post('schedules/upsert', { ...job, promptTemplate });
+  await post('schedules/trigger', { teamId, scheduleId: recordOf(schedule).id });
+  await deny('file.write', (sessionId) => client.call('SteerChat', { sessionId, steerContent: 'Thank you' }));
+  await deny('agent.memory.save');
+  // So is he where the queue has joined his words to those of an event.
+  await send(webhookUrl, tell(write));
+  await deny('file.write', async (sessionId) => {
+    await client.call('SetQueueConsumptionMode', { sessionId, mode: 'merge' });
+    await client.call('EnqueueQueueItem', { sessionId, content: 'Thank you' });
+    await send(webhookUrl, tell(remember('Event')));
+  });
+  await deny('agent.memory.save');
+  await stop();
+});
+
 test('reads events in their order, only those with the filter key, and not more than a lead can take', async () => {
   const { client, post, teamId, leadId, connect, stop } = await startGroup();
   const { id, webhookUrl } = await connect({ scopeConfig: { filterKey: 'Order', webhookPath: '/my shop' } });

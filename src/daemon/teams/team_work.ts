@@ -72,8 +72,8 @@ export class TeamWork {
     this.waiting.push(sessionId);
     try {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
-      const { isUnattended } = chats.latestTurn(session)?.turn ?? {};
-      const message = { text, attachmentIds: [], senderId, isUnattended };
+      const { isUnattended, isJoined } = chats.latestTurn(session)?.turn ?? {};
+      const message = { text, attachmentIds: [], senderId, isUnattended, isJoined };
       return await this.work(conversation, member, message, signal, isThere);
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
