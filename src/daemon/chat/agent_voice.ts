@@ -313,6 +313,7 @@ export class AgentVoice {
     part.resultText = text;
     part.status = isError ? 'error' : 'success';
     part.durationMs = durationMs;
+    if (this.turn.ownAnswers.has(text)) part.isOwn = true;
     await this.turn.emit('tool_result', {
       callId: part.callId,
       toolName: part.name,

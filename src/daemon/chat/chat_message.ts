@@ -23,6 +23,8 @@ export interface ChatMessage {
   isUnattended?: boolean;
   /** The user has said a part of it, so he is there after all. */
   isJoined?: boolean;
+  /** An agent has said it to whom no stranger had spoken. */
+  isOwn?: boolean;
 }
 
 const isText = (part: object): part is { text: string } => 'text' in part && typeof part.text === 'string';

@@ -439,6 +439,7 @@ export class ChatService {
       ...message.origin,
       ...(message.contentParts ? { contentParts: message.contentParts } : {}),
       ...(mentionedFiles.length > 0 && { mentionedFiles }),
+      ...(message.isOwn && { isOwn: true }),
       ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
     };
     this.services.sessions.append(turn.session, {

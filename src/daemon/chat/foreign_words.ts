@@ -16,3 +16,18 @@ export function hasForeignWords(message: StoredMessage): boolean {
     )
   );
 }
+
+/** What the user himself writes about a project group: strangers reach its folder and its connectors alone. */
+const GROUP_TOOLS = /^(?:knowledge\.read|team\.member\.list)$/;
+
+/** Whether strangers may speak in it. Other agents of the user count only where strangers may have spoken to them. */
+export function hasStrangersWords(message: StoredMessage): boolean {
+  const isOwn = parseRecord(message.metadataJson ?? '')?.isOwn === true;
+  return hasForeignWords({
+    ...message,
+    source: isOwn ? 'user' : message.source,
+    orderedParts: message.orderedParts?.filter(
+      (part) => part.type !== 'tool' || !(part.isOwn || GROUP_TOOLS.test(part.name)),
+    ),
+  });
+}

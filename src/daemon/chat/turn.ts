@@ -56,6 +56,8 @@ export class Turn {
   readonly calls: ServiceCall[] = [];
   /** The user has said something to it, whoever has begun it. */
   isJoined = false;
+  /** What other agents have answered to whom no stranger had spoken. */
+  readonly ownAnswers = new Set<string>();
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
   /** The earlier messages that the model was asked without, as its service refuses them. */

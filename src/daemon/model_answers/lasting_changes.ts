@@ -1,16 +1,27 @@
+import type { JsonRecord } from '../../shared/api/json_record';
 import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
+import type { StoredMessage } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
+
+/** Whether the same was refused there: it may have been a job's wish, and a later word to the agent is no yes to that. */
+function hasFailedCall({ orderedParts = [] }: StoredMessage, input: JsonRecord): boolean {
+  const wanted = JSON.stringify(input);
+  return orderedParts.some(
+    (part) => part.type === 'tool' && part.status === 'error' && part.argumentsJson === wanted,
+  );
+}
 
 /**
  * Whether the user is asked before something changes that outlives the conversation, whatever he has approved. Strangers
- * write to a group that has a connector, and nobody knows which of its files are theirs: there nothing changes while nobody
- * is there to be asked, or all that comes after it would wait, too.
+ * write to a group that has a connector, and nobody knows which of its files are theirs: there he is asked once they may
+ * have been heard, and about all that a job or an event wants. Nothing changes while nobody is there to be asked, or all
+ * that comes after it would wait, too.
  */
-export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): boolean {
-  const { chats, connectors, sessions, teamSessions } = daemon;
+export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting, input: JsonRecord): boolean {
+  const { chats, connectors, sessions, teamSessions, teamWork } = daemon;
   const { session, isUnattended, isJoined } = turn;
   const isUserThere = !isUnattended || isJoined;
   const teamId = teamSessions.teamIdOf(session) ?? '';
@@ -22,6 +33,14 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
     });
   }
   const said = [...sessions.history(session).messages, ...chats.draftOf(session)];
+  if (hearsStrangers) {
+    return (
+      isUnattended ||
+      teamSessions.isOfJob(session) ||
+      said.some((message) => hasFailedCall(message, input)) ||
+      teamWork.hasHeardStrangers(session)
+    );
+  }
   if (lasts === 'profile' && said.some(hasForeignWords)) {
     if (isUserThere) return true;
     // The next runs of the job would wait with this one.
@@ -30,6 +49,5 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
       en: 'There are words of others in this conversation, and nobody is here to agree: your profile stays as it is. Tell the user what you would change.',
     });
   }
-  // What an agent looks back on there leaves strangers out.
-  return hearsStrangers && !teamSessions.isReflection(session);
+  return false;
 }

@@ -102,6 +102,11 @@ export class TeamSessions {
     return originSourceType === 'connector' ? originSourceId : null;
   }
 
+  /** A job or a connector has opened it. */
+  isOfJob({ sessionId }: SessionRecord): boolean {
+    return this.links.find(sessionId)?.originSourceType !== undefined;
+  }
+
   teamIdOf({ sessionId }: SessionRecord): string | undefined {
     return this.links.find(sessionId)?.teamId;
   }

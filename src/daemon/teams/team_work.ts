@@ -2,6 +2,7 @@ import { parseRecord, textOf } from '../../shared/api/json_record';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatMessage } from '../chat/chat_message';
+import { hasStrangersWords } from '../chat/foreign_words';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -72,12 +73,23 @@ export class TeamWork {
     this.waiting.push(sessionId);
     try {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
-      const { isUnattended, isJoined } = chats.latestTurn(session)?.turn ?? {};
-      const message = { text, attachmentIds: [], senderId, isUnattended, isJoined };
-      return await this.work(conversation, member, message, signal, isThere);
+      const { turn } = chats.latestTurn(session) ?? {};
+      const { isUnattended, isJoined } = turn ?? {};
+      const isOwn = !this.hasHeardStrangers(session);
+      const message = { text, attachmentIds: [], senderId, isUnattended, isJoined, isOwn };
+      const answer = await this.work(conversation, member, message, signal, isThere);
+      if (!this.hasHeardStrangers(conversation)) turn?.ownAnswers.add(answer);
+      return answer;
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }
+  }
+
+  /** Whether a stranger may have spoken there, be it in a file or by what another agent has heard. */
+  hasHeardStrangers(session: SessionRecord): boolean {
+    const { chats, sessions } = this.daemon;
+    const { messages = [] } = sessions.findHistory(session) ?? {};
+    return [...messages, ...chats.draftOf(session)].some(hasStrangersWords);
   }
 
   private async work(
