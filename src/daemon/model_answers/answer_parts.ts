@@ -8,6 +8,7 @@ import type { SessionStore } from '../sessions/session_store';
 import type { ConnectorStore } from '../teams/connector_store';
 import type { TeamParts } from '../teams/team_functions';
 import type { TeamSessions } from '../teams/team_sessions';
+import type { TeamStore } from '../teams/team_store';
 import type { ServiceCalls } from './service_calls';
 
 /** What it takes of the daemon to answer with a model. */
@@ -18,6 +19,7 @@ export interface AnswerParts extends AwaitingServices, TeamParts {
   connectors: ConnectorStore;
   services: ServiceCalls;
   sessions: SessionStore;
+  teams: TeamStore;
   teamSessions: TeamSessions;
   /** Counts the calls that belong to no answer. */
   usage: { addCall(session: SessionRecord, call: ServiceCall): void };

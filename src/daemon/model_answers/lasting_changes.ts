@@ -3,8 +3,23 @@ import { hasForeignWords } from '../chat/foreign_words';
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
-import type { StoredMessage } from '../sessions/session_records';
+import { isReflection } from '../scripts/reflection';
+import type { SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
+
+/** The group that the conversation belongs to. Alone with the user, an agent has the files of its group, too. */
+function groupOf({ agents, teams, teamSessions }: AnswerParts, session: SessionRecord): string {
+  const { projectId } = session;
+  const findOwn = () => teams.findOfAgent(projectId, agents.require(projectId).spaceId)?.id;
+  return teamSessions.teamIdOf(session) ?? findOwn() ?? '';
+}
+
+/** The conversations that are heard in this one: an agent looks back on all that it has had alone with the user. */
+function listHeard({ sessions, teamSessions }: AnswerParts, session: SessionRecord): SessionRecord[] {
+  const isPrivate = (other: SessionRecord) => teamSessions.teamIdOf(other) === undefined;
+  const looksBack = sessions.history(session).messages.some(({ content }) => isReflection(content));
+  return isPrivate(session) && looksBack ? sessions.list(session.projectId).filter(isPrivate) : [session];
+}
 
 /** Whether the same was refused there: it may have been a job's wish, and a later word to the agent is no yes to that. */
 function hasFailedCall({ orderedParts = [] }: StoredMessage, input: JsonRecord): boolean {
@@ -24,7 +39,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting, input
   const { chats, connectors, sessions, teamSessions, teamWork } = daemon;
   const { session, isUnattended, isJoined } = turn;
   const isUserThere = !isUnattended || isJoined;
-  const teamId = teamSessions.teamIdOf(session) ?? '';
+  const teamId = groupOf(daemon, session);
   const hearsStrangers = teamSessions.connectorOf(session) !== null || connectors.list(teamId).length > 0;
   if (hearsStrangers && !isUserThere) {
     throw new Refusal('permission_denied', {
@@ -38,7 +53,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting, input
       isUnattended ||
       teamSessions.isOfJob(session) ||
       said.some((message) => hasFailedCall(message, input)) ||
-      teamWork.hasHeardStrangers(session)
+      listHeard(daemon, session).some((heard) => teamWork.hasHeardStrangers(heard))
     );
   }
   if (lasts === 'profile' && said.some(hasForeignWords)) {

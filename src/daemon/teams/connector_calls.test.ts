@@ -268,13 +268,20 @@ test('where strangers write, the user is asked about what they or a job may want
   });
   await deny('agent.memory.save');
 
+  const talk = async () => (await client.callRoute('/api/agents/session', { agentId: 'ben' })).sessionId;
   const { sessionId: lead } = await post('conversation', { teamId, memberId: leadId });
+  const [alone, other, lookingBack] = [await talk(), await talk(), await talk()];
   const asked: unknown[] = [];
   for (const [sessionId, userPrompt] of [
     [lead, tell(remember('Own'), toBen(tell(remember('Own'))))],
     [lead, tell(become('Brief'))],
     // It was the job's wish, and was denied.
     [lead, tell(toBen(tell(remember('Job'))))],
+    [alone, tell(remember('Alone'))],
+    [alone, 'Sum up @note.md'],
+    [alone, tell(remember('Summed up'))],
+    [other, tell(remember('Other'))],
+    [lookingBack, `执行每日反思：${tell(remember('Repeated'))}`],
     [lead, tell(toBen(tell(read)))],
     [lead, tell(remember('Late'))],
   ] as const) {
@@ -294,7 +301,7 @@ test('where strangers write, the user is asked about what they or a job may want
     }
     await end;
   }
-  expect(asked).toEqual(['Job', 'Note', 'Late']);
+  expect(asked).toEqual(['Job', 'Summed up', 'Repeated', 'Note', 'Late']);
   await stop();
 });
 
