@@ -30,6 +30,7 @@ interface CompactElement {
   role: string;
   text: string;
   label?: string;
+  value?: string;
   href?: string;
 }
 
@@ -124,12 +125,13 @@ function clampUtf8(text: string, maximumBytes: number): string {
 function compactElements(elements: PageElementSummary[], maximum: number): CompactElement[] {
   const compact: CompactElement[] = [];
   let size = 0;
-  for (const { ref, role, text, label, href } of elements.slice(0, maximum)) {
+  for (const { ref, role, text, label, value, href } of elements.slice(0, maximum)) {
     const element = {
       ref,
       role,
       text: text.slice(0, SHOWN_LABEL_LENGTH),
       ...(label && { label: label.slice(0, SHOWN_LABEL_LENGTH) }),
+      ...(value && { value: value.slice(0, SHOWN_LABEL_LENGTH) }),
       ...(href && href.length <= LONGEST_SHOWN_ADDRESS && { href }),
     };
     size += Buffer.byteLength(JSON.stringify(element)) + 1;

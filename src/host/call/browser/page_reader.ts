@@ -18,6 +18,8 @@ export interface PageElementSummary {
   text: string;
   /** Of a field whose text is something else, such as an example of what to write. */
   label?: string;
+  /** What stands in a field. */
+  value?: string;
   selector: string;
   href?: string;
   inputType?: string;
@@ -209,11 +211,13 @@ function readPage(
     return ordered.slice(0, 50).map((element) => {
       const { left, top, width, height } = element.getBoundingClientRect();
       const label = tools.fieldLabelOf(element);
+      const value = tools.shownValueOf(element).slice(0, 500);
       return {
         ref: tools.refOf(element),
         role: tools.roleOf(element),
         text: labelOf(element),
         ...(label && { label }),
+        ...(value && { value }),
         selector: tools.selectorOf(element),
         ...(typeof element.href === 'string' && element.href && { href: element.href }),
         ...(typeof element.type === 'string' && element.type && { inputType: element.type }),

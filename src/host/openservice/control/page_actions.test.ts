@@ -49,6 +49,12 @@ const pages: Record<string, string> = {
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
       <label>Company name <input name="c" placeholder="Example"></label> <input name="d" aria-label="Middle name"></form>`,
+  '/order': `<label>Name <input value="Ada"></label> <label>Country <select><option value="de">Germany
+      <option value="fr" selected> France </select></label> <label>Extras <select multiple><option selected>Card
+      <option selected>Box</select></label> <label>Note <textarea>Ring\ntwice</textarea></label>
+    <div contenteditable aria-label="Letter">Dear <b>Bob</b></div> <div role="combobox" aria-label="Fruit">Apple</div>
+    <label>Old <input type="password" value="secret" id="old"></label> <label>New <input autocomplete="new-password" value="secret"></label>
+    <label>Agreed <input type="checkbox" value="yes" checked></label> <button onclick="old.type = 'text'">Show</button>`,
   // It knows the date by its keys, and Enter writes the date that it knows.
   '/picker': `<input aria-label="Day"><script>
       const field = document.querySelector('input');
@@ -217,6 +223,22 @@ it('writes into the field that is named, and asks which one where several could 
   ]);
   const { elements } = (await ask('/status')).body;
   expect(elements).toContainEqual(expect.objectContaining({ text: 'Example', label: 'Company name' }));
+});
+
+it('tells what stands in a form, but no password, also while the page shows it', async () => {
+  await ask('/open', { url: `${siteUrl}/order`, newTab: true });
+  const { elements } = (await ask('/click', { text: 'Show' })).body;
+  const told = (elements as { text: string; value?: string }[]).map(({ text, value }) => [text, value]);
+  expect(Object.fromEntries(told)).toEqual({
+    Name: 'Ada',
+    Country: 'France',
+    Extras: 'Card, Box',
+    Note: 'Ring twice',
+    Letter: 'Dear Bob',
+    Fruit: 'Apple',
+  });
+  const { matches } = (await ask('/query', { selector: '#old', attributes: ['value'] })).body;
+  expect(matches).toEqual([expect.objectContaining({ attributes: {} })]);
 });
 
 it('writes into fields that live by their keys', async () => {

@@ -5,6 +5,7 @@
 interface PageOption {
   value: string;
   text: string;
+  selected: boolean;
   disabled: boolean;
 }
 
@@ -128,6 +129,8 @@ export interface PageGlobals {
   performance: { now(): number };
   /** The elements that have a name; a new document starts without. */
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
+  /** Those that a script of the host's has seen as such. */
+  passwordFields?: WeakSet<PageElement>;
   /** What the page was first told of a text that is written; an editor takes it for itself. */
   writingEvent?: PageEvent;
   /** Where the agent's pointer was drawn last. */

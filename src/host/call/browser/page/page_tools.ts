@@ -26,7 +26,15 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   const clean = (text: unknown): string => (typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '');
   // biome-ignore lint/performance/useDomNodeTextContent: a hidden text is none that the user could mean
   const textOf = (element: PageElement): string => element.innerText ?? element.textContent ?? '';
-  const isPassword = ({ localName, type }: PageElement) => localName === 'input' && type === 'password';
+  page.passwordFields ??= new WeakSet();
+  const { passwordFields } = page;
+  /** Also one that the page shows in clear meanwhile. */
+  function isPassword(element: PageElement): boolean {
+    if (element.localName !== 'input') return false;
+    if (element.type === 'password') passwordFields.add(element);
+    const purpose = element.getAttribute('autocomplete') ?? '';
+    return passwordFields.has(element) || /\b(current|new)-password\b/i.test(purpose);
+  }
 
   // Names of elements
   page.elementRefs ??= { byRef: new Map(), byElement: new WeakMap(), last: 0 };
@@ -138,6 +146,18 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       return !/^(hidden|button|submit|reset|checkbox|radio|file|image)$/.test(type);
     const role = (element.getAttribute('role') ?? '').toLowerCase();
     return element.localName === 'textarea' || isContentEditable(element) || EDITABLE_ROLES.includes(role);
+  }
+
+  /** What stands in a field, as its user reads it: nothing of a password, nor in a box to tick. */
+  function shownValueOf(element: PageElement): string {
+    if (element.options) {
+      const chosen = [...element.options].filter(({ selected }) => selected);
+      return chosen.map(({ text }) => clean(text)).join(', ');
+    }
+    if (element.type === 'file') return clean(element.value).replace('C:\\fakepath\\', '');
+    if (!isEditable(element) || isPassword(element)) return '';
+    const isNative = /^(input|textarea)$/.test(element.localName);
+    return isNative ? clean(element.value) : wordsOf(element);
   }
 
   function roleOf(element: PageElement): string {
@@ -446,6 +466,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     fieldLabelOf,
     isContentEditable,
     isEditable,
+    shownValueOf,
     roleOf,
     selectorOf,
     queryDeep,
