@@ -257,14 +257,17 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
         (first, second) =>
           isBetter(first.text, second.text) ||
           Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
-      )
-      .map(({ element }) => element);
-    const isUnderLink = (element: PageElement) => {
+      );
+    const isUnderLink = ({ element }: (typeof words)[number]) => {
       const point = tools.findPoint(element);
       const hit = point && tools.findHit(point.x, point.y);
       return hit && tools.findPressed(hit);
     };
-    return words.find(tools.findPressed) ?? words.slice(0, 3).find(isUnderLink);
+    const pressed = words.find(({ element }) => tools.findPressed(element));
+    // Scripts listen to links without an address, too. One with a name marks a place in the text.
+    const link = words.find(({ element }) => element.matches('a:not([href], [name])'));
+    if (link && (!pressed || isBetter(link.text, pressed.text) < 0)) return link.element;
+    return (pressed ?? words.slice(0, 3).find(isUnderLink))?.element;
   }
 
   const element =

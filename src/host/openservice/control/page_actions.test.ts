@@ -40,11 +40,14 @@ const pages: Record<string, string> = {
       onchange="document.title = 'week'"><label for="week">Week</label>
     <label><input type="checkbox" onchange="document.title = 'agreed'" style="width: 0; height: 0; opacity: 0">
       I have read all of <a href="#terms" onclick="document.title = 'terms'">the terms of this shop</a> and agree</label>
-    <ul><li onclick="document.title = 'row'"><span style="pointer-events: none">Second row</span></ul>
+    <h3><a name="row">Second row</a></h3><ul><li onclick="document.title = 'row'"><span style="pointer-events: none">Second row</span></ul>
     <div class="card"><h3>Lisbon</h3><a href="#lisbon" class="over" onclick="document.title = 'card'">Read</a></div>
     <ul onclick="document.title = event.target.id"><li role="treeitem" id="folder">Papers
       <ul><li role="treeitem" id="first">One<li role="treeitem" id="second">Two</ul></ul>
     <div class="card"><h3>Porto</h3></div><p>Only words</p>
+    <a id="leave">Log out</a><ul><li onclick="document.title = 'others'">Log out others</ul><script>
+      leave.addEventListener('click', () => { document.title = 'left'; });
+    </script>
     <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
@@ -192,6 +195,7 @@ it('presses what takes the press of what one sees', async () => {
     'Papers',
     'Porto',
     'Only words',
+    'Log out',
   ];
   for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
   const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
@@ -205,6 +209,7 @@ it('presses what takes the press of what one sees', async () => {
     Papers: 'folder',
     Porto: refusal,
     'Only words': refusal,
+    'Log out': 'left',
   });
 });
 
