@@ -48,6 +48,10 @@ const pages: Record<string, string> = {
     <a id="leave">Log out</a><ul><li onclick="document.title = 'others'">Log out others</ul><script>
       leave.addEventListener('click', () => { document.title = 'left'; });
     </script>
+    <div class="card" style="cursor: pointer" onmousedown="document.title = 'fruits'"><span class="over" style="right: 20px">
+      <input role="combobox" style="opacity: 0; width: 100%"></span><span style="display: block; pointer-events: none">Pick a fruit</span></div>
+    <label for="tree">Tree</label><div class="card" onmousedown="document.title = 'trees'"><span style="position: absolute; inset: 0 20px 0 0">
+      <input role="combobox" id="tree" style="width: 100%"></span><span style="display: block; position: relative">Oak</span></div>
     <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
@@ -196,6 +200,8 @@ it('presses what takes the press of what one sees', async () => {
     'Porto',
     'Only words',
     'Log out',
+    'Pick a fruit',
+    'Tree',
   ];
   for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
   const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
@@ -210,6 +216,8 @@ it('presses what takes the press of what one sees', async () => {
     Porto: refusal,
     'Only words': refusal,
     'Log out': 'left',
+    'Pick a fruit': 'fruits',
+    Tree: 'trees',
   });
 });
 

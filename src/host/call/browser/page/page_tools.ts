@@ -366,6 +366,15 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const corners = [findHit(left + 2, top + 2), findHit(left + width - 2, top + height - 2)];
     return corners.every((corner) => corner && findPressed(corner) === cover);
   }
+  const isList = (field?: PageElement | null) => field?.matches('input[role="combobox"]') === true;
+  /** Lists of choices draw their words over or under their own field, in another width. A press on either opens them. */
+  function isOfList(words: PageElement, field: PageElement): boolean {
+    if (!isList(field) || !wordsOf(words)) return false;
+    let list = field.parentElement;
+    while (list && !holds(list, words)) list = list.parentElement;
+    const heightOf = (element: PageElement) => element.getBoundingClientRect().height;
+    return list !== null && Math.max(heightOf(list), heightOf(words)) < 2 * heightOf(field);
+  }
   /** Whether a click on what lies there is one on the element. */
   function isReachedBy(element: PageElement, hit: PageElement): boolean {
     const pressed = findPressed(hit);
@@ -377,10 +386,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
     // Parts of a control may let everything through to it.
     if (holds(hit, element) && hit.matches(INTERACTIVE_SELECTOR)) return true;
+    if ((!pressed || holds(pressed, element)) && isOfList(hit, element)) return true;
     const wanted = findPressed(element);
     if (!pressed || pressed === wanted) return pressed !== undefined;
     const isUnseenField = pressed.localName === 'input' && !isVisible(pressed);
-    return (!wanted || holds(wanted, pressed) || isUnseenField) && isLaidOver(element, pressed);
+    const isTogether = isLaidOver(element, pressed) || isOfList(element, pressed);
+    return (!wanted || holds(wanted, pressed) || isUnseenField) && isTogether;
   }
   /** Where the first words in it are drawn. */
   function findWords(node: PageNode): PageBox | undefined {
@@ -398,7 +409,9 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   /** Where a click reaches the element. A label and its control are one, whichever of them is in reach. */
   function findPoint(element: PageElement): { x: number; y: number } | undefined {
     const others = [element.control, ...labelsOf(element)].filter((other) => other && hasBox(other));
-    for (const place of [element, ...others]) {
+    // By its label a list of choices only gets the focus.
+    const places = isList(element.control) ? [...others, element] : [element, ...others];
+    for (const place of places) {
       if (!place) continue;
       const centre = revealCentre(place);
       const words = findWords(place);
