@@ -426,13 +426,17 @@ export class AgentBrowser {
       const { proxyKey } = proxies.resolveProxy(proxy).info;
       const known = this.browser.findTab(agentTabs.findByProxy(sessionId, proxyKey) ?? '');
       if (known) return known;
-      // A form that somebody is filling in is nobody else's to leave.
+      // A form that somebody is filling in is nobody else's to leave, nor is a window that a page has opened for itself.
       const sameSite = this.browser
         .listTabs()
         .find(
-          ({ tab, view }) =>
-            tab.proxyKey === proxyKey && hostOf(view.getUrl()) === hostOf(url) && !view.isWrittenIn,
+          ({ tab, view, openerId = '' }) =>
+            tab.proxyKey === proxyKey &&
+            hostOf(view.getUrl()) === hostOf(url) &&
+            !view.isWrittenIn &&
+            !this.browser.findTab(openerId),
         );
+      if (sameSite?.openerId) sameSite.view.forgetWindowName();
       if (sameSite) return sameSite;
     }
     return this.openTab(url, proxy);

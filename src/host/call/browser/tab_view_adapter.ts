@@ -139,6 +139,14 @@ export class TabViewAdapter {
   takeUnseenAnswers = () => this.view.takeUnseenAnswers();
   leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 
+  /** By its name other pages could still load something into it. */
+  forgetWindowName(): void {
+    const forget = ({ page }: PageTools) => {
+      page.name = '';
+    };
+    runInPage(this.view, forget, null).catch(() => undefined);
+  }
+
   attachTo(window: WindowPort): void {
     this.hostWindow = window;
     this.applyVisibility();

@@ -25,6 +25,8 @@ const pages: Record<string, string> = {
       inner.textContent = 'Inside';
       host.attachShadow({ mode: 'open' }).append(inner);
     </script>`,
+  '/opener': `<button onclick="window.open('/popup', 'help')">Help</button>`,
+  '/named': `<script>document.title = 'name: ' + (name || '-')</script>`,
   '/untitled': `<a href="https://ann:hunter2@a.test/x" title="https://ann:hunter2@a.test">https://ann:hunter2@a.test/y</a>`,
   '/editor': `<title>Editor</title><div contenteditable data-placeholder="Write">old</div>
     <textarea placeholder="Message"></textarea>
@@ -170,6 +172,22 @@ it('opens no other page in a tab that somebody writes in', async () => {
   expect(await tabOf('/editor', 'g')).toBe(first);
   await ask('/press', { key: 'x', sessionId: 'f' });
   expect(await tabOf('/form', 'h')).not.toBe(first);
+});
+
+it('opens no other page in a window that a page has opened, until that page is closed', async () => {
+  const listTabs = async () =>
+    ((await ask('/tabs')).body.tabs as { tabId: string }[]).map(({ tabId }) => tabId);
+  for (const tabId of await listTabs()) await ask('/tabs', { action: 'close', tabId });
+  await ask('/open', { url: `${siteUrl}/opener`, sessionId: 'f' });
+  await ask('/click', { text: 'Help', sessionId: 'f' });
+  const [opener, help] = await listTabs();
+  // Only the window is left of that site.
+  await ask('/open', { url: siteUrl.replace('127.0.0.1', 'localhost'), tabId: opener });
+  expect([opener, help]).not.toContain((await ask('/open', { url: siteUrl, sessionId: 'g' })).body.tabId);
+  await ask('/tabs', { action: 'close', tabId: opener });
+  const { body } = await ask('/open', { url: `${siteUrl}/named`, sessionId: 'h' });
+  // By its name another page could still load something over it.
+  expect([body.tabId, body.title]).toEqual([help, 'name: -']);
 });
 
 it('goes on with what has come of a page in time', async () => {

@@ -113,6 +113,8 @@ type EventConstructor = new (name: string, options: object) => object;
 export interface PageGlobals {
   document: PageDocument;
   location: { pathname: string; hash: string; search: string };
+  /** Of the window. */
+  name: string;
   innerHeight: number;
   scrollX: number;
   scrollY: number;
