@@ -18,6 +18,8 @@ export interface BrowserTabDto {
   favicon?: string;
   proxy: BrowserProxyInfo;
   lastLoadError: string | null;
+  /** The tab whose page has opened this one. */
+  openerId?: string;
 }
 
 /** The in-app browser of one window. */

@@ -120,7 +120,9 @@ export class InAppBrowserOrchestrator {
 
   getState(): BrowserTabsState {
     return {
-      tabs: this.collection.list().map((tab) => tab.toDto()),
+      tabs: this.collection
+        .list()
+        .map((tab) => ({ ...tab.toDto(), openerId: this.pages.get(tab.id)?.openerId })),
       activeTabId: this.collection.activeTabId,
       isVisible: this.collection.isVisible,
     };

@@ -30,11 +30,6 @@ function addressOf({ uri = '', path = '' }: RendererTarget): string {
 
 const openInBrowser = (address: string) => openExternal(address).catch(toastError);
 
-const windowBrowser = {
-  ...inappBrowser,
-  hasTab: (tabId: string) => inappBrowser.state.get().tabs.some(({ id }) => id === tabId),
-};
-
 type LoadedPage = { html: string } | { error: string };
 
 interface LocalPageProps {
@@ -110,13 +105,20 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
   );
 }
 
-function WebPage({ tab, address, isShown }: { tab: WebTab; address: string; isShown: boolean }) {
+interface WebPageProps {
+  tab: WebTab;
+  address: string;
+  target: RendererTarget;
+  isShown: boolean;
+}
+
+function WebPage({ tab, address, target, isShown }: WebPageProps) {
   const inLocale = useInLocale();
   const state = useStore(tab.state);
   // There the browser itself shows its tabs.
   const isBrowserOpen = useStore(activeRoute.currentId) === 'browser';
   const isDrawn = isShown && !isBrowserOpen;
-  useEffect(() => (isDrawn ? tab.show(address) : undefined), [tab, address, isDrawn]);
+  useEffect(() => (isDrawn ? tab.show(address, target) : undefined), [tab, address, target, isDrawn]);
   if (state.status === 'refused') return <WebPageNotice address={address} reason={state.reason} />;
   if (isDrawn && state.status === 'open') return <BrowserView className="flex-1" />;
   return (
@@ -164,10 +166,13 @@ export function WebPageView({
   const { address, reads } = shown;
   const isWeb = isWebAddress(address) && URL.canParse(address);
 
-  const [tab] = useState(() => createWebTab(windowBrowser));
+  const [tab] = useState(() => createWebTab(inappBrowser));
   const tabState = useStore(tab.state);
   const { tabs } = useStore(inappBrowser.state);
-  const openTab = isWeb && tabState.status === 'open' ? tabs.find(({ id }) => id === tabState.tabId) : null;
+  const tabIds = isWeb && tabState.status === 'open' ? tabState.tabIds : [];
+  const [openTab, opener] = tabIds.flatMap((tabId) => tabs.filter(({ id }) => id === tabId)).reverse();
+  // The browser's own screen has buttons for the tab that it shows, which may be another one.
+  const drivesTab = useStore(activeRoute.currentId) !== 'browser' && openTab !== undefined;
   const typed = useTypedAddress(openTab?.url || address);
   const typedAddress = readTypedPageAddress(typed.text);
   const locale = useStore(appLocale);
@@ -184,13 +189,17 @@ export function WebPageView({
     typed.finish();
     if (typedAddress !== '') setShown({ ...shown, address: typedAddress, reads: reads + 1 });
   }
+  function goBack(): void {
+    const going = !openTab?.canGoBack && opener ? inappBrowser.activate(opener.id) : inappBrowser.goBack();
+    going.catch(toastError);
+  }
   function reload(): void {
     if (openTab) inappBrowser.reload().catch(toastError);
     else setShown({ ...shown, reads: reads + 1 });
   }
 
   function page() {
-    if (isWeb) return <WebPage tab={tab} address={address} isShown={isShown} />;
+    if (isWeb) return <WebPage tab={tab} address={address} target={target} isShown={isShown} />;
     if (address !== '' || typeof target.content === 'string') {
       const path = address === ownAddress ? undefined : address;
       return <LocalPage key={reads} target={target} path={path} title={title} isShown={isShown} />;
@@ -220,13 +229,13 @@ export function WebPageView({
       data-placement={placement}
     >
       <form className="plugin-renderer-address" onSubmit={submit}>
-        {openTab && (
+        {drivesTab && (
           <>
             <IconButton
               {...button}
               tip={labels.back}
-              disabled={!openTab.canGoBack}
-              onClick={() => inappBrowser.goBack().catch(toastError)}
+              disabled={!openTab.canGoBack && !opener}
+              onClick={goBack}
             >
               <ArrowLeft aria-hidden />
             </IconButton>
@@ -240,7 +249,7 @@ export function WebPageView({
             </IconButton>
           </>
         )}
-        {(openTab || !isWeb) && (
+        {(drivesTab || !isWeb) && (
           <IconButton {...button} tip={labels.reload} onClick={reload}>
             <RotateCw aria-hidden />
           </IconButton>

@@ -1,43 +1,63 @@
+import { atom } from 'nanostores';
 import { expect, it } from 'vitest';
 import type { BrowserOpenTabInput } from '../../../shared/api/browser_records';
 import { createWebTab } from './web_tab';
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-it('shares the browser of the window: each page has its tab, and only the last one shown hides it', async () => {
+function createBrowser() {
   const done: unknown[] = [];
+  const state = atom<{ tabs: { id: string; openerId?: string }[]; activeTabId: string | null }>({
+    tabs: [],
+    activeTabId: null,
+  });
   const record =
     <Answer>(name: string, answer: Answer) =>
     async (value: unknown) => {
       done.push([name, value]);
       return answer;
     };
-  const browser = {
-    hasTab: () => true,
+  /** As the host tells it: a little later. */
+  const push = (activeTabId: string, tabs = state.get().tabs) =>
+    void setTimeout(() => state.set({ tabs, activeTabId }));
+  return {
+    done,
+    state,
+    push,
     navigate: record('navigate', null),
-    activate: record('activate', undefined),
     setVisible: record('visible', undefined),
+    async activate(tabId: string) {
+      done.push(['activate', tabId]);
+      push(tabId);
+    },
     async open(input: BrowserOpenTabInput | string) {
       const url = typeof input === 'string' ? input : (input.url ?? '');
       done.push(['open', url]);
-      return url === 'denied' ? { tabId: '', error: 'no' } : { tabId: url };
+      if (url === 'denied') return { tabId: '', error: 'no' };
+      push(url, [...state.get().tabs, { id: url }]);
+      return { tabId: url };
     },
   };
+}
+
+it('shares the browser of the window: each page has its tab, and only the last one shown hides it', async () => {
+  const browser = createBrowser();
+  const target = {};
   const [first, second, third] = [createWebTab(browser), createWebTab(browser), createWebTab(browser)];
-  const hideFirst = first.show('a');
+  const hideFirst = first.show('a', target);
   await settle();
-  const hideSecond = second.show('b');
+  const hideSecond = second.show('b', target);
   hideFirst();
   await settle();
   hideSecond();
-  const hideAgain = first.show('a');
+  const hideAgain = first.show('a', target);
   await settle();
   hideAgain();
-  first.show('a2');
+  first.show('a2', target);
   await settle();
-  third.show('denied');
+  third.show('denied', target);
   await settle();
-  expect(done).toEqual([
+  expect(browser.done).toEqual([
     ['open', 'a'],
     ['visible', true],
     ['open', 'b'],
@@ -52,4 +72,48 @@ it('shares the browser of the window: each page has its tab, and only the last o
     ['open', 'denied'],
   ]);
   expect(third.state.get()).toEqual({ status: 'refused', reason: 'no' });
+});
+
+it('goes along to the tabs that its links open, and comes back to no others', async () => {
+  const browser = createBrowser();
+  const target = {};
+  const [first, second] = [createWebTab(browser), createWebTab(browser)];
+  const seen: unknown[] = [];
+  const see = async () => {
+    await settle();
+    await settle();
+    seen.push(
+      [first, second].map((tab) => tab.state.get()).map((state) => 'tabIds' in state && state.tabIds.join()),
+    );
+  };
+  let hide = first.show('a', target);
+  await see();
+  browser.push('link', [...browser.state.get().tabs, { id: 'link', openerId: 'a' }]);
+  await see();
+  browser.push('agent', [...browser.state.get().tabs, { id: 'agent' }]);
+  await see();
+  hide();
+  hide = second.show('b', target);
+  await see();
+  hide();
+  hide = first.show('a', target);
+  await see();
+  // As "Back" does, and a window that closes itself.
+  await browser.activate('a');
+  await see();
+  browser.push('link');
+  await see();
+  hide();
+  first.show('a', { ...target });
+  await see();
+  expect(seen).toEqual([
+    ['a', false],
+    ['a,link', false],
+    ['a,link,agent', false],
+    ['a,link', 'b'],
+    ['a,link', 'b'],
+    ['a', 'b'],
+    ['a,link', 'b'],
+    ['a', 'b'],
+  ]);
 });
