@@ -187,6 +187,8 @@ export function WebPageView({
   function submit(event: FormEvent): void {
     event.preventDefault();
     typed.finish();
+    // Its links may have led elsewhere.
+    if (drivesTab && typedAddress === address) inappBrowser.navigate(address).catch(toastError);
     if (typedAddress !== '') setShown({ ...shown, address: typedAddress, reads: reads + 1 });
   }
   function goBack(): void {
