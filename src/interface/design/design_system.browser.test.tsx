@@ -156,6 +156,29 @@ describe('looks', () => {
   );
 });
 
+it('lays no tip of a button over the menu that it has opened', async () => {
+  root.render(
+    <DropdownMenu>
+      <DropdownMenuTrigger child={({ props }) => <IconButton tip="More" {...props} />} />
+      <DropdownMenuContent>
+        <DropdownMenuItem>Rename</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>,
+  );
+  // An open menu hides it from roles.
+  const isTipShown = () => document.querySelector('[data-slot="tooltip-content"]') !== null;
+  await userEvent.hover(page.getByRole('button'));
+  await expect.poll(isTipShown).toBe(true);
+  await userEvent.click(page.getByRole('button'));
+  await expect.element(page.getByRole('menuitem')).toBeInTheDocument();
+  await expect.poll(isTipShown).toBe(false);
+  await userEvent.click(page.getByRole('menuitem'));
+  await expect.element(page.getByRole('menuitem')).not.toBeInTheDocument();
+  expect(isTipShown()).toBe(false);
+  await userEvent.hover(page.getByRole('button'));
+  await expect.poll(isTipShown).toBe(true);
+});
+
 describe('keyboard', () => {
   it('drives a menu and skips what is disabled', async () => {
     const chosen = vi.fn();

@@ -22,8 +22,10 @@ export function IconButton({
   children,
   ...rest
 }: IconButtonProps) {
+  // It would lie over what the button has opened.
+  const isMenuOpen = rest['aria-haspopup'] !== undefined && rest['aria-expanded'] === true;
   return (
-    <Tooltip>
+    <Tooltip disabled={isMenuOpen}>
       {/* The caller's handlers go through the trigger, which calls them beside its own. */}
       <TooltipTrigger
         aria-label={label}

@@ -23,6 +23,8 @@ export function Tooltip({
   children,
 }: TooltipProps) {
   const [ownOpen, setOwnOpen] = useState(false);
+  // Later it comes only to whoever points at its place anew.
+  if (disabled && ownOpen) setOwnOpen(false);
   const changeOpen = (next: boolean) => {
     setOwnOpen(next);
     onOpenChange?.(next);
