@@ -195,7 +195,7 @@ function openTwoWindows(storage: PageStorage) {
 it.each([
   ['nothing else', '', '', ['', '']],
   ['what it has written on', ' and more', '', ['', '']],
-  ['the same, where the first has written on', ' and more', ' or less', ['or less', '']],
+  ['the same, where the first has written on', ' and more', ' or less', ['Hello or less', '']],
   ['other words', null, '', ['Hello', '']],
 ])('two windows show a text, and one sends it with %s', (_what, typedThere, typedHere, left) => {
   vi.useFakeTimers();

@@ -31,7 +31,7 @@ type DraftStore = Pick<
   | 'get'
   | 'set'
   | 'clear'
-  | 'beginSending'
+  | 'tellSent'
   | 'keepSent'
   | 'listUnheard'
   | 'takeUnheard'
@@ -130,7 +130,7 @@ export function createChatDraft(
     let key = sessionId === null ? shownKey : keyOf(sessionId);
     let isInField = startsInField;
     let forget: (() => void) | undefined;
-    const tellSent = store.beginSending(shownKey, composerDraftText(parts));
+    const shownAt = shownKey;
 
     /** The user may have gone on writing. */
     function leaveField(): void {
@@ -139,7 +139,7 @@ export function createChatDraft(
       changeAt(key, (current) => {
         if (JSON.stringify(serializeComposerDraft(sliceDraft(current, 0, end))) !== content) return current;
         isInField = false;
-        tellSent();
+        store.tellSent(shownAt, composerDraftText(parts));
         return sliceDraft(current, end, draftLength(current));
       });
     }

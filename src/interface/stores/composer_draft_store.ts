@@ -9,7 +9,6 @@ const STORAGE_KEY = 'tessarin:composer_drafts:v1';
 const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
 const SAVE_DELAY_MS = 500;
-const IN_WORD = /^[\w\p{Script=Latin}]{2}/u;
 
 /**
  * What is kept beside the one place of a conversation, which all windows write to: the texts of pages that have gone, and
@@ -27,8 +26,6 @@ interface StoredText extends Partial<Kept> {
   text: string;
   /** Grows with every change of any draft. */
   updatedAt: number;
-  /** What another window has written of it, and still holds. */
-  taken?: string;
 }
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
@@ -91,8 +88,7 @@ export function createComposerDraftStore(
       const record = recordOf(value);
       const { text, updatedAt } = record;
       if (typeof text !== 'string') continue;
-      const taken = textOf(record, 'taken') || undefined;
-      texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0, taken, ...readKept(key, record) });
+      texts.set(key, { text, updatedAt: finiteOrNull(updatedAt) ?? 0, ...readKept(key, record) });
     }
     return texts;
   }
@@ -174,23 +170,12 @@ export function createComposerDraftStore(
     }
   });
 
-  // Two windows that hold the same text must not both send it; what else was written here stays.
-  news.onSent(({ draftKey, text, taken }) => {
+  // Two windows that hold the same text must not both send it; what was written on or otherwise here stays whole.
+  news.onSent(({ draftKey, text }) => {
     const draft = drafts.get(draftKey);
-    if (!draft) return;
-    const shared = taken || (draft.taken ?? '');
-    const isShared = shared !== '' && text.includes(shared) && draft.text.startsWith(shared);
-    // It was taken over in the middle of a word.
-    if (!isShared || IN_WORD.test(draft.text.slice(shared.length - 1))) return;
+    if (!draft?.text || !text.startsWith(draft.text)) return;
     const files = draft.draftParts.filter((part) => recordOf(part).type !== 'text');
-    const rest = draft.text.slice(shared.length).trimStart();
-    const { draftAttachments } = draft;
-    clear(draftKey);
-    set(draftKey, {
-      text: rest,
-      draftParts: [...files, ...(rest ? [{ type: 'text', text: rest }] : [])],
-      draftAttachments,
-    });
+    set(draftKey, { text: '', draftParts: files, draftAttachments: draft.draftAttachments });
     for (const tell of [...forgotten]) tell(draftKey, true);
   });
 
@@ -214,16 +199,12 @@ export function createComposerDraftStore(
     const stored = isTaken ? undefined : texts.get(key);
     if (stored) {
       knownStamps.set(key, stored.updatedAt);
-      drafts.set(key, { ...stored, taken: stored.text, draftParts: [], draftAttachments: [] });
+      drafts.set(key, { ...stored, draftParts: [], draftAttachments: [] });
     }
     if (left.length > 0) {
       // Windows that have shown the same draft have left it more than once.
       const different = new Set([...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])]);
-      set(
-        key,
-        { text: [...different].join('\n') },
-        { taken: left.find(([, { taken }]) => taken)?.[1].taken },
-      );
+      set(key, { text: [...different].join('\n') });
       // At once: another window that opens now would take them for its own, too.
       save();
     }
@@ -232,9 +213,8 @@ export function createComposerDraftStore(
 
   function get(key: Key): ComposerDraft | null {
     if (!key) return null;
-    const found = drafts.get(key) ?? takeLeft(key);
-    if (!found) return null;
-    const { taken: _taken, ...draft } = found;
+    const draft = drafts.get(key) ?? takeLeft(key);
+    if (!draft) return null;
     return { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] };
   }
 
@@ -248,7 +228,7 @@ export function createComposerDraftStore(
   function set(
     key: Key,
     { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput,
-    kept: Partial<Kept & Pick<StoredText, 'taken'>> = { taken: drafts.get(key ?? '')?.taken },
+    kept?: Partial<Kept>,
   ): void {
     if (!key) return;
     if (text === '' && draftParts.length === 0 && draftAttachments.length === 0) {
@@ -282,11 +262,8 @@ export function createComposerDraftStore(
           : { text, draftParts: draftParts ?? [], isTextKept: text.length <= MAX_STORED_LENGTH };
       }),
 
-    /** Before a text leaves the composer. Once it has, the answered function has other windows let go of it. */
-    beginSending(key: string, text: string): () => void {
-      const taken = drafts.get(key)?.taken ?? '';
-      return () => news.tellSent({ draftKey: key, text, taken });
-    },
+    /** A text has left the composer: other windows let go of it. */
+    tellSent: (key: string, text: string): void => news.tellSent({ draftKey: key, text }),
 
     /** For what is drawn of the drafts: one of them is gone, or a part of it, or all are. The answer ends that. */
     onForgotten(listener: (key?: string, hasRest?: boolean) => void): () => void {

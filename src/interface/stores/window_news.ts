@@ -24,8 +24,6 @@ interface Renewal {
 interface SentText {
   draftKey: string;
   text: string;
-  /** What that window had from another one. */
-  taken: string;
 }
 
 /** What the windows tell each other, where the daemon tells nobody. */
@@ -49,10 +47,7 @@ export function createWindowNews({ tell, follow }: WindowChannel) {
     tellChange: (): void => tell('change'),
     onChange: follow('change', () => {}),
     tellSent: (sent: SentText): void => tell('sent', { ...sent }),
-    onSent: follow(
-      'sent',
-      (text): SentText => ({ draftKey: text('draftKey'), text: text('text'), taken: text('taken') }),
-    ),
+    onSent: follow('sent', (text): SentText => ({ draftKey: text('draftKey'), text: text('text') })),
     tellRenewal: (renewal: Renewal): void => tell('renewal', { ...renewal }),
     onRenewal: follow(
       'renewal',
