@@ -59,16 +59,16 @@ it('keeps the text of a window while another one sends its own', () => {
   expect(read()).toBe('theirs\nmine, too');
 });
 
-it('brings a text back once that several windows have left', () => {
+it('brings a text back once that several windows have left, also where one has written on', () => {
   const storage = createMemoryPageStorage();
-  const windows = ['mine', 'mine', 'theirs'].map((text) => {
+  const windows = ['mine', 'mine', 'theirs', 'mine, and more'].map((text) => {
     const store = createComposerDraftStore(storage);
     store.set('chat', { text });
     vi.advanceTimersByTime(1);
     return store;
   });
   for (const store of windows) store.leave();
-  expect(createComposerDraftStore(storage).get('chat')?.text).toBe('mine\ntheirs');
+  expect(createComposerDraftStore(storage).get('chat')?.text).toBe('theirs\nmine, and more');
 });
 
 it('takes over what pages of an earlier version have left, once', () => {
@@ -76,12 +76,12 @@ it('takes over what pages of an earlier version have left, once', () => {
   const stored = {
     [`chat:1:sent:${id}`]: { text: 'sent', updatedAt: 2 },
     [`chat:1:left:${id}`]: { text: 'left', updatedAt: 3 },
-    [id]: { text: 'left since', updatedAt: 4, conversation: 'chat:1', state: 'left' },
+    [id]: { text: 'since then', updatedAt: 4, conversation: 'chat:1', state: 'left' },
     [`chat:2:left:${id}`]: { text: 'elsewhere', updatedAt: 5 },
   };
   const storage = createMemoryPageStorage({ [KEY]: JSON.stringify(stored) });
   const store = createComposerDraftStore(storage);
-  expect(store.get('chat:1')?.text).toBe('left\nleft since');
+  expect(store.get('chat:1')?.text).toBe('left\nsince then');
   expect(store.listUnheard('chat:1')).toMatchObject([{ text: 'sent', sentAtUnixMs: 2 }]);
   store.clearByPrefix('chat:');
   store.save();

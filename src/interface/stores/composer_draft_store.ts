@@ -202,9 +202,12 @@ export function createComposerDraftStore(
       drafts.set(key, { ...stored, draftParts: [], draftAttachments: [] });
     }
     if (left.length > 0) {
-      // Windows that have shown the same draft have left it more than once.
-      const different = new Set([...left.map(([, { text }]) => text), ...(stored ? [stored.text] : [])]);
-      set(key, { text: [...different].join('\n') });
+      // Windows that have shown the same draft have left it more than once, and one of them may have written on.
+      const different = [...new Set(left.map(([, { text }]) => text))];
+      const whole = different.filter(
+        (text) => !different.some((other) => other !== text && other.includes(text)),
+      );
+      set(key, { text: whole.join('\n') });
       // At once: another window that opens now would take them for its own, too.
       save();
     }
