@@ -91,18 +91,28 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
 
   const getPendingSteers = (sessionId: string): readonly PendingSteer[] => steers.get()[sessionId] ?? [];
 
+  const readStored = (sessionId: string) =>
+    recordsOf(parseRecord(storage.read(storedKeyOf(sessionId)) ?? '')?.steers);
+
   function setList(sessionId: string, list: readonly PendingSteer[]): void {
+    const known = [...getPendingSteers(sessionId), ...list];
+    // An earlier page may have stored more of the same turn, which this one has still to resume.
+    const unread = readStored(sessionId).filter(
+      ({ steerId, turnId }) =>
+        !consumed.has(String(steerId)) &&
+        !known.some((steer) => steer.steerId === steerId) &&
+        known.some((steer) => isOfTurn(steer, String(turnId))),
+    );
     const sorted = [...list].sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs);
     steers.setKey(sessionId, sorted.length > 0 ? sorted : undefined);
-    const told = sorted.filter((steer) => !isLocal(steer));
+    const told = [...unread, ...sorted.filter((steer) => !isLocal(steer))];
     if (told.length > 0) storage.write(storedKeyOf(sessionId), JSON.stringify({ steers: told }));
     else storage.remove(storedKeyOf(sessionId));
   }
 
   /** Those that the session's turn has still to take in, in a page that was loaded meanwhile: the stream has told them. */
   function resumePendingSteers(sessionId: string, turnId: string): void {
-    const stored = parseRecord(storage.read(storedKeyOf(sessionId)) ?? '');
-    for (const steer of recordsOf(stored?.steers)) {
+    for (const steer of readStored(sessionId)) {
       if (steer.turnId !== turnId) continue;
       const [steerId, content, source] = [
         textOf(steer, 'steerId'),
@@ -111,7 +121,18 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
       ];
       const createdAtUnixMs = positive(steer.createdAtUnixMs);
       const fileNames = Array.isArray(steer.fileNames) ? steer.fileNames.map(String) : [];
-      upsertPendingSteer({ sessionId, turnId, steerId, content, fileNames, source, createdAtUnixMs });
+      // It may show already, as one that is still on its way.
+      const local = getPendingSteers(sessionId).find((other) => isLocal(other) && other.content === content);
+      upsertPendingSteer({
+        sessionId,
+        turnId,
+        steerId,
+        clientPendingId: local?.clientPendingId,
+        content,
+        fileNames,
+        source,
+        createdAtUnixMs,
+      });
     }
   }
 
