@@ -58,14 +58,6 @@ it('holds a conversation with the assistant and finds it again', async () => {
     expect(await page.$(byId('assistant-stop-button'))).toBeNull();
 
     await page.type(byId('assistant-textarea'), 'Unsent words');
-    // Half a second later they are written down, and soon after that the journal of the storage has them for good.
-    await eventually('the kept words', () =>
-      page.evaluate(() => {
-        const drafts = JSON.parse(localStorage.getItem('tessarin:composer_drafts:v1') ?? '{}');
-        const [draft] = Object.values<{ updatedAt: number }>(drafts);
-        return draft && draft.updatedAt <= Number(localStorage.getItem('tessarin.storage.journal'));
-      }),
-    );
     await application.stop();
     application = await launchApplication({ folder });
     // The assistant is not on show: its screen comes behind the one that is.

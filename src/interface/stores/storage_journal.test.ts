@@ -40,7 +40,10 @@ it('puts back what the disk did not have when the browser was killed', async () 
     'tessarin.storage.journal': storage.read('tessarin.storage.journal') ?? '',
   };
   write(DRAFT, 'ab');
-  write(SENT, null);
+  // The page goes, and no timer of it fires any more.
+  storage.remove(SENT);
+  journal.note(SENT, null);
+  journal.write();
 
   const restored: string[] = [];
   const afterKill = createMemoryPageStorage(disk);

@@ -49,6 +49,8 @@ export function createStorageJournal(
   }
 
   return {
+    write,
+
     note(key: StoredKey, text: string | null): void {
       if (key === STAMP_KEY) return;
       if (unwritten.size === 0) setTimeout(write, WRITE_DELAY_MS);
@@ -87,6 +89,8 @@ async function openEntries(): Promise<JournalEntries> {
     put(entries) {
       const store = change();
       for (const entry of entries) store.put(entry);
+      // Of itself it would wait for the page, which may be going.
+      store.transaction.commit();
     },
     remove(keys) {
       const store = change();
@@ -95,10 +99,16 @@ async function openEntries(): Promise<JournalEntries> {
   };
 }
 
+let writeAtOnce = () => {};
+
+/** For a page that goes, once it has written its last into the storage. */
+export const writeStorageJournal = (): void => writeAtOnce();
+
 async function startJournal(): Promise<void> {
   const journal = createStorageJournal(pageStorage, await openEntries(), (key) =>
     pageEvents.dispatchEvent(new StorageEvent('storage', { key })),
   );
+  writeAtOnce = journal.write;
   onPageStorageChange(journal.note);
   await journal.restore();
 }
