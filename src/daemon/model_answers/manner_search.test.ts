@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { ServiceFailure } from '../model_client/model_request';
 import { scriptedModels } from '../providers/scripted_models';
 import { MannerSearch } from './manner_search';
-import type { Manners } from './manners';
+import { firstManners, type Manners } from './manners';
 
 const refuse = (status: number, detail: string): ServiceFailure => ({
   kind: 'failed',
@@ -118,3 +118,20 @@ test.each([
     expect(refused).toEqual(expected);
   },
 );
+
+test.each([
+  ['Could not process image', 'anthropic'],
+  ['Bad request', 'openai-compatible'],
+])('after a gateway has twice said "%s" in its own protocol, it is asked in %s', (detail, expected) => {
+  const reading = { instructions: '', messages, functions: [] };
+  const model = { ...scriptedModels[0], wireProtocol: 'anthropic' };
+  const candidate = { model, reasoningEffort: null, serviceTier: null };
+  let known = firstManners('anthropic', '', model.modelId);
+  for (let times = 0; times < 2; times += 1) {
+    const search = new MannerSearch(candidate, { baseUrl: 'http://gateway/v1', own: 'anthropic', known });
+    search.goOn(refuse(400, detail), reading);
+    expect(search.manners.protocol).toBe('openai-compatible');
+    known = search.returnFrom(search.learnFrom({ shortfall: null, opening: 'text' }, reading));
+  }
+  expect(known.protocol).toBe(expected);
+});

@@ -138,7 +138,12 @@ export class MannerSearch {
     const { first, refusals, service } = this;
     const isForeign =
       !service.known && refusals.some((refusal) => refusal.kind === 'failed' && isUnknownThere(refusal));
-    if (learned.protocol === first.protocol || first.isDoubted || isForeign) return learned;
+    // A single picture is refused with each question that comes after it.
+    const isForPicture = refusals.some(
+      (refusal) => refusal.kind === 'failed' && isAboutPictures(refusal.status, refusal.detail),
+    );
+    const isForGood = isForeign || (first.isDoubted && !isForPicture);
+    if (learned.protocol === first.protocol || isForGood) return learned;
     const { mostPictureBytes, refusedPictures, doubtfulPictures } = learned;
     return { ...first, isDoubted: true, mostPictureBytes, refusedPictures, doubtfulPictures };
   }
