@@ -96,6 +96,18 @@ test.each([
   },
 );
 
+test.each([
+  ['hangs up', undefined, { refuse: (body: JsonRecord) => (isForbidden(body) ? '' : null) }],
+  ['says nothing', (body: JsonRecord) => (isForbidden(body) ? { text: '' } : undefined), {}],
+])('the next question is answered where a service %s for a text', async (_how, plan, demands) => {
+  const service = await startModelService(plan, demands);
+  endings.push(() => service.stop());
+  await addProvider('Mute', { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  const session = await openSession();
+  for (const text of ['Forbidden', 'Why?', 'And then?']) await chat(session, 'Mute', text);
+  expect(service.requests.slice(-3).map(({ body }) => isForbidden(body))).toEqual([true, false, false]);
+});
+
 test('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
   let reason: string | null = null;
   const service = await addService('Weak', { refuse: () => reason });

@@ -287,9 +287,11 @@ export class ModelAnswers {
         if (reply.misread) turn.noteThoughts(reply.misread);
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
-        if (shortfall === 'withheld' && isEmpty && this.leaveOutFailed()) continue;
+        // Some filters end the answer without a word of it.
+        const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && isEmpty);
+        if (isWithheld && this.leaveOutFailed()) continue;
         this.mayLeaveOut = false;
-        turn.refused = this.failed;
+        if (!isEmpty) turn.refused = this.failed;
         if (!isEmpty || !next) return { ...reply, shortfall };
       } else {
         if (!reply.hasSpoken && mayBeAboutWords(reply) && this.leaveOutFailed()) continue;

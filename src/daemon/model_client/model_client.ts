@@ -156,7 +156,9 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
     if (hasSpoken || InvalidResponseDataError.isInstance(last)) return { kind: 'cut', hasSpoken };
     // The library itself refuses a tuning that the protocol doesn't know.
     const detail = InvalidArgumentError.isInstance(last) ? last.message : '';
-    return { kind: 'failed', hasSpoken, status: null, detail };
+    const { code } = recordOf(last.cause);
+    const hasHungUp = code === 'UND_ERR_SOCKET' || code === 'ECONNRESET';
+    return { kind: 'failed', hasSpoken, status: null, detail, hasHungUp };
   }
   // Failures in the middle of a stream come as the service's own records, or as their text.
   const { message, error: inner } = recordOf(last);

@@ -150,7 +150,8 @@ const WITHOUT_READING: ReadonlySet<FailureCause> = new Set([
 ]);
 
 /** Whether what was said can be to blame, whatever the service says: it may have been down as well. */
-export const mayBeAboutWords = (failure: ServiceFailure): boolean => !WITHOUT_READING.has(causeOf(failure));
+export const mayBeAboutWords = (failure: ServiceFailure): boolean =>
+  !WITHOUT_READING.has(causeOf(failure)) || (failure.kind === 'failed' && failure.hasHungUp === true);
 
 /** Some services read the calls that their models make, and refuse their own answer when they can't. */
 export const isUnreadableCall = (failure: ServiceFailure): boolean =>

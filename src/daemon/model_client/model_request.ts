@@ -63,7 +63,13 @@ export type ServiceFailure = {
   /** What each account of the provider was told, where there are several. */
   accounts?: readonly { name: string; failure: ServiceFailure }[];
 } /** Without a status and a reason the service was not reached. */ & (
-  | { kind: 'failed'; status: number | null; detail: string }
+  | {
+      kind: 'failed';
+      status: number | null;
+      detail: string;
+      /** It was there, and has ended the connection without a word. */
+      hasHungUp?: boolean;
+    }
   /** The connection ended before the answer did. */
   | { kind: 'cut' }
   /** What came was no answer that anybody could read. */

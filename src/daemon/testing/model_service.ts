@@ -46,7 +46,7 @@ export interface Demands {
   firstWordAfterMs?: number;
   /** Refuses a request whose messages have more characters. */
   longestContext?: number;
-  /** Why it refuses a request; null when it doesn't. */
+  /** Why it refuses a request; null when it doesn't, and an empty text where it hangs up. */
   refuse?: (body: JsonRecord) => string | null;
   /** Sends all callers to the same path of another service. */
   movedTo?: string;
@@ -183,6 +183,7 @@ export async function startModelService(
       if (listOf(body.messages).length > 5) return refuse(response, 400, 'The prompt is too long');
     }
     const refusal = demands.refuse?.(body) ?? findRefusal(body, demands);
+    if (refusal === '') return void request.socket.destroy();
     if (refusal !== null) return refuse(response, 400, refusal);
     await wait(demands.firstWordAfterMs ?? 0);
     await stream(response, dialect, model, plan(body) ?? echo(body), lengthOf(body));
