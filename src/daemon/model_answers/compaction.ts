@@ -1,6 +1,6 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
-import { withoutGivenUp } from '../chat/given_up';
+import { listFailed, withoutGivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -46,10 +46,17 @@ export async function compact(
   const firstWaiting = said[answered + 1];
   // The conversation may go on while the summary is being written, and what still waits for an answer is no past.
   const firstKept = Math.min(fromSeq ?? history.nextSeq, firstWaiting?.seq ?? history.nextSeq);
-  const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
+  const earlier = said.filter(({ seq }) => seq < firstKept);
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
-  if (earlier.messages.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
-  const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
+  if (earlier.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
+  const ask = (messages: StoredMessage[]) =>
+    summarise(daemon, session, chosen, { history: { ...history, messages }, focus, signal });
+  const summary = await ask(earlier).catch((error: unknown) => {
+    // Answers of earlier versions don't tell what the service refuses.
+    const failed = listFailed(earlier, chosen.model);
+    if (failed.length === 0) throw error;
+    return ask(withoutGivenUp(earlier, chosen.model, failed));
+  });
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
