@@ -77,7 +77,8 @@ test('takes calls at the address of a connector, for that one only, and there ag
 async function startGroup() {
   const service = await startModelService((body) => {
     const last = recordsOf(body.messages).at(-1) ?? {};
-    const [, orders] = /do (\[.*)$/.exec(JSON.parse(JSON.stringify(last.content ?? ''))) ?? [];
+    if (last.content === 'withheld') return { text: '', end: 'content_filter' };
+    const [, orders] = /do\s(\[.*)$/.exec(JSON.parse(JSON.stringify(last.content ?? ''))) ?? [];
     if (!orders) return { text: 'Done.' };
     return {
       text: '',
@@ -224,6 +225,13 @@ test('what strangers write changes neither agents nor programs by itself, and ho
     return recordsOf(material).map(({ text }) => text);
   };
   expect([await lookBack('ada'), await lookBack('ben')]).toEqual([[...prompts, tell(read('note.md'))], []]);
+  // Later answers may repeat what one had read that has failed.
+  writeFileSync(join(folder, 'bad.md'), 'withheld');
+  const { sessionId: other } = await post('conversation', { teamId, memberId: leadId });
+  for (const userPrompt of [tell(read('bad.md')), 'And?']) {
+    for await (const _event of client.stream('StreamChat', { sessionId: other, requestId: 'r', userPrompt }));
+  }
+  expect((await lookBack('ada')).slice(-2)).toEqual([tell(read('bad.md')), 'And?']);
   await stop();
 });
 

@@ -18,11 +18,17 @@ const LONGEST_TEXT = 2000;
 /** Jobs leave thousands, and what is said in so many fills the material. */
 const MOST_CONVERSATIONS = 500;
 
-/** What the user has said, and the answers as long as nothing else was read: a file may be a stranger's, too. */
-function withoutForeignWords(messages: readonly StoredMessage[]): StoredMessage[] {
-  const first = messages.findIndex(hasForeignWords);
+/**
+ * What the user has said, and the answers as long as nothing else was read: a file may be a stranger's, too. Later answers
+ * may repeat what one has read that failed.
+ */
+function withoutForeignWords(
+  messages: readonly StoredMessage[],
+  stored: readonly StoredMessage[],
+): StoredMessage[] {
+  const { seq: first = Number.POSITIVE_INFINITY } = stored.find(hasForeignWords) ?? {};
   return messages.filter(
-    (message, index) => first < 0 || index < first || (message.role === 'user' && !hasForeignWords(message)),
+    (message) => message.seq < first || (message.role === 'user' && !hasForeignWords(message)),
   );
 }
 
@@ -42,7 +48,7 @@ function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): obje
       // Whatever has failed may be what a service refuses, and would keep the agent from ever looking back.
       const failed = stored.filter(({ status }) => status === 'failed').map(({ id }) => id);
       const messages = withoutGivenUp(stored, undefined, failed);
-      return hearsStrangers ? withoutForeignWords(messages) : messages;
+      return hearsStrangers ? withoutForeignWords(messages, stored) : messages;
     })
     .filter(({ content }) => content.trim() !== '')
     .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)
