@@ -86,6 +86,8 @@ interface Services extends VoiceServices {
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null;
   beginAnswers(turn: Turn, voice: AgentVoice): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
+  /** Whether an agent is to look back on what strangers may have told it. */
+  looksBackOnStrangers(session: SessionRecord, text: string): boolean;
   providers: ProviderStore;
   sessions: SessionStore;
   events: EventHub;
@@ -440,6 +442,7 @@ export class ChatService {
       ...(message.contentParts ? { contentParts: message.contentParts } : {}),
       ...(mentionedFiles.length > 0 && { mentionedFiles }),
       ...(message.isOwn && { isOwn: true }),
+      ...(this.services.looksBackOnStrangers(turn.session, message.text) && { withoutAnswers: true }),
       ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
     };
     this.services.sessions.append(turn.session, {

@@ -14,11 +14,20 @@ function groupOf({ agents, teams, teamSessions }: AnswerParts, session: SessionR
   return teamSessions.teamIdOf(session) ?? findOwn() ?? '';
 }
 
-/** The conversations that are heard in this one: an agent looks back on all that it has had alone with the user. */
-function listHeard({ sessions, teamSessions }: AnswerParts, session: SessionRecord): SessionRecord[] {
-  const isPrivate = (other: SessionRecord) => teamSessions.teamIdOf(other) === undefined;
-  const looksBack = sessions.history(session).messages.some(({ content }) => isReflection(content));
-  return isPrivate(session) && looksBack ? sessions.list(session.projectId).filter(isPrivate) : [session];
+/**
+ * Whether an agent is to look back on what strangers may have told it: on all that it has had alone with the user. Nobody may
+ * be looking when it remembers that, so it is given no more than the user's own words.
+ */
+export function looksBackOnStrangers(daemon: AnswerParts, session: SessionRecord, text: string): boolean {
+  const { agents, connectors, sessions, teamSessions, teamWork } = daemon;
+  const isAlone = (other: SessionRecord) => teamSessions.teamIdOf(other) === undefined;
+  return (
+    isReflection(text) &&
+    agents.has(session.projectId) &&
+    isAlone(session) &&
+    connectors.list(groupOf(daemon, session)).length > 0 &&
+    sessions.list(session.projectId).some((other) => isAlone(other) && teamWork.hasHeardStrangers(other))
+  );
 }
 
 /** Whether the same was refused there: it may have been a job's wish, and a later word to the agent is no yes to that. */
@@ -53,7 +62,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting, input
       isUnattended ||
       teamSessions.isOfJob(session) ||
       said.some((message) => hasFailedCall(message, input)) ||
-      listHeard(daemon, session).some((heard) => teamWork.hasHeardStrangers(heard))
+      teamWork.hasHeardStrangers(session)
     );
   }
   if (lasts === 'profile' && said.some(hasForeignWords)) {

@@ -6,6 +6,14 @@ import { cutText } from './shared_room';
 /** A single long answer must not take the place of all that was said around it. */
 const LONGEST_SHARE = 0.25;
 
+/** An instruction to look back on nothing but what the user has said. */
+export function withoutAnswers(text: string): string {
+  const { instruction, material } = splitInstruction(text);
+  return material
+    ? instruction + JSON.stringify(material.filter((said) => isRecord(said) && said.role === 'user'))
+    : text;
+}
+
 /** An instruction to look back with the latest of what was said: a small model has no room for more. */
 export function fitMaterial(text: string, mostTokens: number): string {
   if (!isReflection(text) || estimateTokens(text) <= mostTokens) return text;

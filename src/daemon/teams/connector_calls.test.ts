@@ -279,6 +279,10 @@ test('where strangers write, the user is asked about what they or a job may want
   const talk = async () => (await client.callRoute('/api/agents/session', { agentId: 'ben' })).sessionId;
   const { sessionId: lead } = await post('conversation', { teamId, memberId: leadId });
   const [alone, other, lookingBack] = [await talk(), await talk(), await talk()];
+  const material = [
+    { role: 'assistant', ...remember('Repeated') },
+    { role: 'user', ...remember('Looked back') },
+  ];
   const asked: unknown[] = [];
   for (const [sessionId, userPrompt] of [
     [lead, tell(remember('Own'), toBen(tell(remember('Own'))))],
@@ -289,7 +293,7 @@ test('where strangers write, the user is asked about what they or a job may want
     [alone, 'Sum up @note.md'],
     [alone, tell(remember('Summed up'))],
     [other, tell(remember('Other'))],
-    [lookingBack, `执行每日反思：${tell(remember('Repeated'))}`],
+    [lookingBack, `执行每日反思：do\n${JSON.stringify(material)}`],
     [lead, tell(toBen(tell(read)))],
     [lead, tell(remember('Late'))],
   ] as const) {
@@ -309,7 +313,10 @@ test('where strangers write, the user is asked about what they or a job may want
     }
     await end;
   }
-  expect(asked).toEqual(['Job', 'Summed up', 'Repeated', 'Note', 'Late']);
+  expect(asked).toEqual(['Job', 'Summed up', 'Note', 'Late']);
+  const { items } = await client.getRoute('/api/agents/memory?agentId=ben');
+  const kept = recordsOf(items).map(({ content }) => content);
+  expect(kept.sort()).toEqual(['Alone', 'Looked back', 'Other', 'Own']);
   await stop();
 });
 
