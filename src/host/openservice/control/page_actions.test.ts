@@ -61,6 +61,7 @@ const pages: Record<string, string> = {
       <option selected>Box</select></label> <label>Note <textarea>Ring\ntwice</textarea></label>
     <div contenteditable aria-label="Letter">Dear <b>Bob</b></div> <div role="combobox" aria-label="Fruit">Apple</div>
     <label>Old <input type="password" value="secret" id="old"></label> <label>New <input autocomplete="new-password" value="secret"></label>
+    <label>Again <input name="pwd2" value="secret"></label> <label>PIN <input style="-webkit-text-security: disc" value="secret"></label>
     <label>Agreed <input type="checkbox" value="yes" checked></label> <button onclick="old.type = 'text'">Show</button>`,
   // It knows the date by its keys, and Enter writes the date that it knows.
   '/picker': `<input aria-label="Day"><script>

@@ -30,10 +30,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   const { passwordFields } = page;
   /** Also one that the page shows in clear meanwhile. */
   function isPassword(element: PageElement): boolean {
-    if (element.localName !== 'input') return false;
+    if (element.localName !== 'input' || !isEditable(element)) return false;
     if (element.type === 'password') passwordFields.add(element);
-    const purpose = element.getAttribute('autocomplete') ?? '';
-    return passwordFields.has(element) || /\b(current|new)-password\b/i.test(purpose);
+    const names = ['autocomplete', 'name', 'id'].map((name) => element.getAttribute(name)).join(' ');
+    // Some fields only draw dots in place of what stands in them.
+    const drawn = page.getComputedStyle(element).webkitTextSecurity ?? 'none';
+    return passwordFields.has(element) || /passw(or)?d|pwd/i.test(names) || drawn !== 'none';
   }
 
   // Names of elements
