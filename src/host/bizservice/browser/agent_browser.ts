@@ -430,11 +430,11 @@ export class AgentBrowser {
       const sameSite = this.browser
         .listTabs()
         .find(
-          ({ tab, view, openerId = '' }) =>
+          ({ tab, view, openerId = '', isHeldByOpener }) =>
             tab.proxyKey === proxyKey &&
             hostOf(view.getUrl()) === hostOf(url) &&
             !view.isWrittenIn &&
-            !this.browser.findTab(openerId),
+            !(isHeldByOpener && this.browser.findTab(openerId)),
         );
       if (sameSite?.openerId) sameSite.view.forgetWindowName();
       if (sameSite) return sameSite;

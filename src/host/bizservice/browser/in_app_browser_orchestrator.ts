@@ -59,6 +59,8 @@ interface OpenTabOptions {
 
 interface Opener {
   tabId: string;
+  /** Its page can still load something into the tab, or take something from it. */
+  holdsTab?: boolean;
   takeOver?: () => ViewPort;
 }
 
@@ -67,6 +69,7 @@ export interface OpenTab extends TabPage {
   proxy: ResolvedBrowserProxy;
   allowAuthInApp: boolean;
   openerId: string | undefined;
+  isHeldByOpener?: boolean;
   /** When its browser had ended by itself and the tab got this page in place of the one before. */
   restoredMs: number;
 }
@@ -351,7 +354,13 @@ export class InAppBrowserOrchestrator {
     opener: Opener | undefined,
   ): Promise<string> {
     const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
-    const settings = { tab, proxy, allowAuthInApp, openerId: opener?.tabId };
+    const settings = {
+      tab,
+      proxy,
+      allowAuthInApp,
+      openerId: opener?.tabId,
+      isHeldByOpener: opener?.holdsTab,
+    };
     await this.openPage({ ...settings, restoredMs: Number.NEGATIVE_INFINITY }, opener?.takeOver);
     this.collection.add(tab);
     return tab.id;
@@ -449,7 +458,7 @@ export class InAppBrowserOrchestrator {
             // On the way to a sign-in page there may be one of the site's own.
             allowAuthInApp: keepsAuth(),
             resolvedProxy: proxy,
-            opener: { tabId: id, takeOver },
+            opener: { tabId: id, takeOver, holdsTab: isUnique },
           });
         else this.leave(id, url);
       },

@@ -25,7 +25,7 @@ const pages: Record<string, string> = {
       inner.textContent = 'Inside';
       host.attachShadow({ mode: 'open' }).append(inner);
     </script>`,
-  '/opener': `<button onclick="window.open('/popup', 'help')">Help</button>`,
+  '/opener': `<button onclick="window.open('/popup', 'help')">Help</button> <a href="/news" target="_blank">News</a>`,
   '/named': `<script>document.title = 'name: ' + (name || '-')</script>`,
   '/untitled': `<a href="https://ann:hunter2@a.test/x" title="https://ann:hunter2@a.test">https://ann:hunter2@a.test/y</a>`,
   '/editor': `<title>Editor</title><div contenteditable data-placeholder="Write">old</div>
@@ -180,10 +180,11 @@ it('opens no other page in a window that a page has opened, until that page is c
   for (const tabId of await listTabs()) await ask('/tabs', { action: 'close', tabId });
   await ask('/open', { url: `${siteUrl}/opener`, sessionId: 'f' });
   await ask('/click', { text: 'Help', sessionId: 'f' });
-  const [opener, help] = await listTabs();
-  // Only the window is left of that site.
+  await ask('/click', { text: 'News', sessionId: 'f' });
+  const [opener, help, news] = await listTabs();
+  // Only the window is left of that site, and what a link has opened and let go.
   await ask('/open', { url: siteUrl.replace('127.0.0.1', 'localhost'), tabId: opener });
-  expect([opener, help]).not.toContain((await ask('/open', { url: siteUrl, sessionId: 'g' })).body.tabId);
+  expect((await ask('/open', { url: siteUrl, sessionId: 'g' })).body.tabId).toBe(news);
   await ask('/tabs', { action: 'close', tabId: opener });
   const { body } = await ask('/open', { url: `${siteUrl}/named`, sessionId: 'h' });
   // By its name another page could still load something over it.
