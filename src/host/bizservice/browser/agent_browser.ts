@@ -134,7 +134,8 @@ function compactElements(elements: PageElementSummary[], maximum: number): Compa
       ...(value && { value: value.slice(0, SHOWN_LABEL_LENGTH) }),
       ...(href && href.length <= LONGEST_SHOWN_ADDRESS && { href }),
     };
-    size += Buffer.byteLength(JSON.stringify(element)) + 1;
+    // A form that is filled in has as many as an empty one.
+    size += Buffer.byteLength(JSON.stringify({ ...element, value: undefined })) + 1;
     if (size > INLINE_ELEMENT_BYTES) break;
     compact.push(element);
   }
