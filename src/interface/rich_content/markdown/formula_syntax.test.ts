@@ -20,6 +20,7 @@ test.each([
   'Pay $99 (was $149), i.e. save $50!',
   'It is $5 - or 6$, at most $100 + or - 10$',
   '$ 12 + tax = $ 15, and 12 $ + IR = 15 $; $ 12 + IR = $ 15',
+  'It is $ 8 / mo * 12 = 96 $, or $100 - no - wait, 90$',
   '起步价$5，之后每月$10；或者 $8 起',
   // Manuals
   '把 $HOME 设为 `$PWD`',
@@ -44,6 +45,7 @@ test.each([
 test.each([
   ['当$z>0$时，取$n$个$x_i$', 'z>0', 'n', 'x_i'],
   ['$ax^2 + bx + c = 0$，$ v = at + v_0 $', 'ax^2 + bx + c = 0', 'v = at + v_0'],
+  ['$A = gh / 2$ und $V = ab × h$', 'A = gh / 2', 'V = ab × h'],
   ['the $n$th term and the $i$-th', 'n', 'i'],
   ['A ticket is $5, so $n$ of them are $5n$.', 'n', '5n'],
   ['Let $f: X \\to Y$ and $g(x) = $5', 'f: X \\to Y'],

@@ -27,12 +27,12 @@ const COMMAND = /\\[a-z]/i;
 /** A formula would run the words together. */
 const SENTENCE = /\s[a-z]{2,}\s|[a-z]{3,}\s+[a-z]{3,}|^\s+\p{Script=Han}+\s+$/iu;
 /** Between signs of arithmetic two letters are a product: `mx`. */
-const PRODUCT = /(?<=(?:^|\s)[-−+=<>]\s)[a-z]{2}(?=\s(?:[-−+=<>]|$))/gi;
+const PRODUCT = /(?<=(?:^|\s)[-−+±*/·×÷=≠≈<>≤≥]\s)[a-z]{2}(?=\s(?:[-−+±*/·×÷=≠≈<>≤≥]|$))/gi;
 
 export function isSentence(text: string): boolean {
   const others = text.replace(PRODUCT, '');
-  // Where there are only prices beside it, it is a word: "$ 12 + IR = $ 15".
-  const hasVariables = /(?<!\d)[a-z]/i.test(others);
+  // Where there are words or only prices beside it, it is a word: "$ 12 + IR = $ 15".
+  const hasVariables = /(?<!\d)[a-z]/i.test(others) && !/[a-z]{3}/i.test(others);
   return SENTENCE.test(hasVariables ? others : text) && !COMMAND.test(text);
 }
 
