@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, describe, expect, it } from 'vitest';
 import {
   launchApplication,
@@ -92,6 +93,13 @@ describe('the life of the application', () => {
       const readField = (id: string) => page.$eval(byId(id), (field) => 'value' in field && field.value);
       expect([await readField('trigger-name-input'), host.exitCode]).toEqual(['Review', null]);
 
+      const isKept = (text: string) =>
+        Object.entries(localStorage).some(
+          ([key, value]) => key.startsWith('tessarin.unsaved.') && String(value).includes(text),
+        );
+      await eventually('the kept text', () => page.evaluate(isKept, 'Checks every date'));
+      // Soon after that the journal of the storage has it for good.
+      await wait(500);
       host.kill('SIGKILL');
       await eventually('the end of the browser', () => findProcesses(folder).length === 0);
       application = await launchApplication({ folder });

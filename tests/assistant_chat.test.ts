@@ -43,8 +43,9 @@ it('holds a conversation with the assistant and finds it again', async () => {
 
     await say('approval');
     await page.locator('::-p-aria(Approve[role="button"])').click();
+    // Until the turn goes on, nothing there can be stopped.
+    await eventually('what was approved', async () => (await latestAnswer()).includes('Approved, and done.'));
     await settled();
-    expect(await latestAnswer()).toContain('Approved, and done.');
 
     await say('silence');
     await eventually('the last turn', async () => (await latestAnswer()).includes('moment of silence'));
