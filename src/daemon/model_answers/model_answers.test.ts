@@ -381,6 +381,22 @@ test.each([
     /^Half a sentence$/,
     { eventType: 'turn_failed', error: 'Local withheld this answer, or a part of it.' },
   ],
+  [
+    'End with model_length',
+    /^Half a sentence$/,
+    { eventType: 'turn_failed', error: 'The model steady reached its output limit before it was done.' },
+  ],
+  [
+    'End with sensitive',
+    /^Half a sentence$/,
+    { eventType: 'turn_failed', error: 'Local withheld this answer, or a part of it.' },
+  ],
+  [
+    'End with network_error',
+    /^Half a sentence$/,
+    { eventType: 'turn_failed', error: 'The answer of Local broke off.' },
+  ],
+  ['End with eos', /^Half a sentence$/, { eventType: 'turn_completed' }],
   ['Say nothing', /^$/, { eventType: 'turn_failed', error: 'The model steady gave no answer.' }],
   ['Say nothing but think', /^$/, { eventType: 'turn_failed', error: 'The model steady gave no answer.' }],
 ])('takes no answer for whole that is not: %s', async (userPrompt, content, end) => {

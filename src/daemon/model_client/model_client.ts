@@ -166,8 +166,12 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   return { kind: 'failed', hasSpoken, status: null, detail: String(detail) };
 }
 
+/** How services say that they themselves broke off. Most words that the library doesn't know, as `eos`, are good ends. */
+const BROKEN_ENDS = ['error', 'network_error', 'insufficient_system_resource'];
+
 function shortfallOf(reason: FinishReason, rawReason: string | undefined): Shortfall | null {
-  if (reason === 'length') return 'limit';
+  if (reason === 'length' || rawReason === 'model_length') return 'limit';
+  if (rawReason === 'sensitive') return 'withheld';
   if (rawReason === 'MALFORMED_FUNCTION_CALL') return 'garbled';
   // A model that says itself that it won't has ended its answer as any other.
   return reason === 'content-filter' && rawReason !== 'stop' && rawReason !== undefined ? 'withheld' : null;
@@ -224,8 +228,10 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       else if (part.type === 'finish-step') {
         tokens = tokensOf(part.usage);
         shortfall = shortfallOf(part.finishReason, part.rawFinishReason);
-        // What the library says of an answer without any end.
-        isWhole = part.finishReason !== 'other' || part.rawFinishReason !== undefined;
+        const { finishReason, rawFinishReason } = part;
+        // The library says `other` of an answer without any end.
+        isWhole =
+          rawFinishReason === undefined ? finishReason !== 'other' : !BROKEN_ENDS.includes(rawFinishReason);
       }
     }
     signal.throwIfAborted();
