@@ -1,8 +1,12 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
+import {
+  type ChatStreamEnvelope,
+  RELAYED_REQUEST_PREFIX,
+  type SteerChatAnswer,
+} from '../../shared/api/sessions/types';
 import { scriptBridge } from '../data/testing/scripted_bridge';
-import type { ChatMessage } from '../messages/records/chat_message';
+import { type ChatMessage, makeMessagePart } from '../messages/records/chat_message';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 
@@ -11,6 +15,7 @@ vi.useFakeTimers();
 let calls: string[];
 let refusal: Error | null;
 let takesSteers: boolean;
+let steered: SteerChatAnswer;
 let stored: ChatMessage[];
 let chat: SessionChat;
 
@@ -18,6 +23,7 @@ beforeEach(() => {
   calls = [];
   refusal = null;
   takesSteers = true;
+  steered = { outcome: 'steered' };
   stored = [];
   const answer =
     <Result>(name: string, result: Result) =>
@@ -34,7 +40,7 @@ beforeEach(() => {
     joinsRunningTurn: true,
     client: {
       start: answer('start', null),
-      steer: async () => ({ ...(await answer('steer', { outcome: 'steered' })()), success: takesSteers }),
+      steer: async () => ({ ...(await answer('steer', steered)()), success: takesSteers }),
       enqueue: answer('queue', null),
       stop: answer('stop', null),
     },
@@ -42,6 +48,7 @@ beforeEach(() => {
     ensureSession: async () => 's',
     getModelName: () => null,
     report: (failure) => calls.push(`${failure} failed`),
+    tell: (news) => calls.push(news),
     onTurnEnd: () => calls.push('end'),
     readPage: async () => ({ messages: stored }),
     getPendingApprovals: async () => [],
@@ -144,7 +151,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', 45, 'send', 10],
     [asked, 'assistant streaming'],
     'running',
-    ['start', 'stop', 'stop', 'start'],
+    ['start', 'stop', 'stop', 'stopped', 'start'],
   ],
   [
     'is over with the turn',
@@ -158,7 +165,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', word, 'stop', word, 'cancelled', 60],
     [asked, 'assistant complete text status'],
     'idle',
-    ['start', 'stop', 'end'],
+    ['start', 'stop', 'stopped', 'end'],
   ],
   [
     'steers what runs already',
@@ -185,7 +192,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', 'busy', 0],
     [],
     'idle',
-    ['start', 'steer', 'end'],
+    ['start', 'steer', 'end', 'steered'],
   ],
   [
     'tells a stream that broke before the first word',
@@ -211,6 +218,34 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
 ])('the watch over a stream: %s', async (_what, steps, messages, request, made) => {
   await play(steps);
   expect([outline(), running(), calls]).toEqual([messages, request, made]);
+});
+
+const beginLateTurn = () =>
+  chat.follow({
+    requestId: `${RELAYED_REQUEST_PREFIX}s`,
+    sessionId: 's',
+    type: 'event',
+    event: { eventType: 'turn_started', turnId: 'late' },
+  });
+const readLateTurn = async () => {
+  const createdAt = new Date().toISOString();
+  const parts = [makeMessagePart({ id: 'p', type: 'text', text: 'Hi' })];
+  stored = [{ id: 'm', role: 'user', parts, createdAt, status: 'complete', turnId: 'late' }];
+  await chat.history.load();
+};
+
+it.each([
+  ['before', [], [beginLateTurn, readLateTurn]],
+  ['after the beginning of', [beginLateTurn], [readLateTurn]],
+  ['after the history of', [beginLateTurn, readLateTurn], []],
+])('shows a message that came too late at once, and once: %s its turn', async (_when, before, after) => {
+  steered = { outcome: 'degraded_new_turn', turnId: 'late' };
+  const sending = chat.steer(textSubmission('Hi'));
+  for (const hear of before) await hear();
+  await sending;
+  expect(outline()[0]).toBe(asked);
+  for (const hear of after) await hear();
+  expect(outline()).toEqual([asked, 'assistant streaming']);
 });
 
 it('says that a running turn did not take a message', async () => {

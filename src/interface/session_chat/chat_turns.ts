@@ -70,6 +70,8 @@ export interface TurnStart {
   unnamedSessionId: '' | null;
   /** A message that waits to be said into a turn shows its files by their names. */
   namesFiles: boolean;
+  /** What became of a message for the running turn where the answer names nothing but a turn. */
+  outcomeOfTurn: 'start' | 'steer';
   /** The session's turn has begun, or has ended, without the window knowing. */
   isConflict(failure: FailureDetails, reason: string): boolean;
   begin(requestId: string): void;
@@ -92,7 +94,6 @@ interface Saying {
   draft?: SentDraft;
   /** The attempt that it repeats, and whose place it takes. */
   attemptId?: string;
-  meantAs: 'message' | 'steer';
   /** It begins a turn because none ran, or goes into one because one did: it turns only once. */
   hasTurned?: boolean;
 }
@@ -167,7 +168,7 @@ export function createChatTurns(
     const spaceId = options.requireSpace();
     const sessionId = spaceId === null ? null : (knownSessionId() ?? (await options.ensureSession()));
     if (spaceId === null || sessionId === null) return giveBack(draft);
-    const saying: Saying = { submission, draft, attemptId, meantAs: 'message' };
+    const saying: Saying = { submission, draft, attemptId };
     return state.isTurnRunning.get() ? sayInto(saying) : startTurn(saying, sessionId, spaceId);
   }
 
@@ -196,12 +197,26 @@ export function createChatTurns(
     }
   }
 
-  const steer = (submission: ComposerSubmission, draft?: SentDraft) =>
-    sayInto({ submission, draft, meantAs: 'steer' });
+  const steer = (submission: ComposerSubmission, draft?: SentDraft) => sayInto({ submission, draft });
+
+  /** The message came too late for the running turn and has begun its own, of which the window may have heard more. */
+  function showBegunTurn({ parts }: ComposerSubmission, sentAt: number, answer: SteerChatAnswer): void {
+    const { sessionId, turnId } = answer;
+    // The conversation of another session shows it.
+    if (!turnId || (sessionId && sessionId !== state.sessionId.get())) return;
+    changeMessages(state, (messages) => {
+      const ofTurn = messages.findIndex((message) => message.turnId === turnId);
+      const place = ofTurn < 0 ? messages.length : ofTurn;
+      if (messages[place]?.role === 'user') return messages;
+      const createdAt = Math.max(sentAt, latestCreatedAt(messages.slice(0, place)) + 1);
+      const [question] = beginTurn(makeRequestId(), parts, createdAt);
+      return messages.toSpliced(place, 0, { ...question, turnId });
+    });
+  }
 
   /** Says something into the running turn. Answers whether that was taken. */
   async function sayInto(saying: Saying): Promise<boolean> {
-    const { submission, draft, attemptId, meantAs, hasTurned } = saying;
+    const { submission, draft, attemptId, hasTurned } = saying;
     const sessionId = knownSessionId();
     const spaceId = options.requireSpace();
     if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
@@ -227,7 +242,7 @@ export function createChatTurns(
       }
       draft?.forget();
       changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
-      const outcome = classifySendOutcome(answer) ?? 'steer';
+      const outcome = classifySendOutcome(answer) ?? (answer.turnId ? start.outcomeOfTurn : 'steer');
       if (outcome !== 'steer') drop(steerId);
       else if (steerId) {
         // A page that is loaded anew resumes those of the running turn.
@@ -243,9 +258,11 @@ export function createChatTurns(
       }
       if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });
-        if (options.tell) options.tell(`${meantAs}Queued`);
+        if (options.tell) options.tell(hasTurned ? 'messageQueued' : 'steerQueued');
         else notify.info(formatMessage('chat.queueAutoDegraded'));
-      } else if (outcome === 'steer' && meantAs === 'message') options.tell?.('steered');
+      } else if (outcome === 'start') showBegunTurn(submission, sentAt, answer);
+      // Whoever has seen the turn run knows where the message went.
+      else if (hasTurned) options.tell?.('steered');
       return true;
     } catch (error) {
       drop();

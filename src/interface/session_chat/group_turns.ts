@@ -19,6 +19,7 @@ export function createGroupTurns(conversation: Conversation, options: ChatTurnsO
   return createChatTurns(conversation, options, questions, {
     unnamedSessionId: '',
     namesFiles: true,
+    outcomeOfTurn: 'start',
     isConflict: ({ code, status }, reason) => code === reason || status === 409,
     begin: () => {},
     /** The daemon has begun a turn with the message, or has put it into the queue. */

@@ -77,6 +77,7 @@ export function createSessionTurns(conversation: Conversation, options: SessionT
   const { reportFailure, ...turns } = createChatTurns(conversation, options, questions, {
     unnamedSessionId: null,
     namesFiles: false,
+    outcomeOfTurn: 'steer',
     isConflict: ({ code }, reason) => code === reason,
     begin(requestId) {
       state.request.set({ requestId, isInterrupted: false });

@@ -57,6 +57,8 @@ export interface SteerChatInput {
 /** The daemon's answer to a steer. */
 export interface SteerChatAnswer {
   success?: boolean;
+  sessionId?: string;
+  turnId?: string;
   steerId?: string;
   outcome?: string | { status?: string; steerId?: string };
   status?: string;
