@@ -18,8 +18,17 @@ beforeEach(async () => {
   server = new FileServer();
   baseUrl = await server.start();
   // Otherwise the application might update itself before it is asked to.
+  await launch({ periodicCheckEnabled: false });
+});
+afterEach(async () => {
+  await application.stop();
+  server.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function launch(appUpdate: object): Promise<void> {
   const preferences = join(folder, 'user.json');
-  writeFileSync(preferences, '{"appUpdate":{"periodicCheckEnabled":false}}');
+  writeFileSync(preferences, JSON.stringify({ appUpdate }));
   application = await launchApplication({
     environment: {
       TESSARIN_UPDATE_BASE_URL: baseUrl,
@@ -28,12 +37,7 @@ beforeEach(async () => {
     },
   });
   await waitUntilConnected(application);
-});
-afterEach(async () => {
-  await application.stop();
-  server.stop();
-  rmSync(folder, { recursive: true, force: true });
-});
+}
 
 function publishFile(name: string, content: Buffer) {
   server.files.set(`/${name}`, content);
@@ -80,6 +84,24 @@ it('moves its windows to a new interface and keeps them where they are', async (
   expect(page.url()).toMatch(/runtime\/renderer\/9\.0\.0\/index\.html.*#settings/);
   await waitUntilConnected(application);
   expect((await readVersions()).version).toBe('9.0.0');
+});
+
+it('shows the new version that it finds at the start', async () => {
+  await application.stop();
+  const renderer = publishFile('9.0.0.tgz', Buffer.from('bundle'));
+  server.files.set(
+    '/client/latest-delta.json',
+    JSON.stringify({ version: '9.0.0', components: { renderer } }),
+  );
+  await launch({ unattendedAutoUpdate: false });
+  const { page } = application;
+  await page.evaluate(() => {
+    location.hash = '#settings';
+  });
+  await (await page.waitForSelector('[data-testid="tab-standalone-system-update"]'))?.click();
+  await eventually('the news', () =>
+    page.evaluate(() => document.body.textContent.includes('Version 9.0.0 is available')),
+  );
 });
 
 it('leaves updates that don’t start, says so and takes the next one', async () => {

@@ -347,6 +347,13 @@ export function runHost(platform: Platform, options: HostOptions): void {
     });
   }
 
+  /** The page has to listen before there is news. Where it never does, a new version may be what mends it. */
+  async function checkForUpdates(): Promise<void> {
+    const [binding] = listWindows();
+    if (binding) await unsavedWork.waitForPage(binding);
+    if (!state.isAppQuitting) await updateSchedule.maybeStartupCheck(binding?.window);
+  }
+
   async function onAppReady(): Promise<void> {
     const logFile = initFileLogger(join(app.getPath('userData'), 'logs'));
     installConsoleCapture();
@@ -371,12 +378,13 @@ export function runHost(platform: Platform, options: HostOptions): void {
     shutdown.addCleanUp(() => browserServices.control.stop());
     decorateDock();
     updateWatch.start();
-    await mainWindows.ensureSingleDesktopWindow();
+    const opening = mainWindows.ensureSingleDesktopWindow();
+    void checkForUpdates();
+    await opening;
     if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
     // A long one takes seconds, which the window would have to wait.
     void perfHistoryStore.compactOnStartup();
     void removeLeftovers(dataDir);
-    void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;
       const window = state.livePrimaryWindow;

@@ -105,7 +105,7 @@ export class UnsavedWork {
   }
 
   /** A window that comes back may load its page anew. Answers whether the page can hear a question. */
-  private async waitForPage(binding: WindowBinding): Promise<boolean> {
+  async waitForPage(binding: WindowBinding): Promise<boolean> {
     const end = performance.now() + LOADING_LIMIT_MS;
     while (performance.now() < end && isWindowUsable(binding)) {
       if (await this.isAnswering(binding)) return true;
