@@ -9,7 +9,8 @@ import { mediaTypeOf, type ProjectFolders, rootsOf } from '../projects/project_f
 import type { AttachmentStore } from './attachment_store';
 
 const MOST_BYTES = 20 * 1024 * 1024;
-const LONGEST_PATH = 300;
+const LONGEST_PATH = 4096;
+const LONGEST_NAME = 255;
 
 /** A file that a message names with an @ before it: kept as it was then, or why it could not be had. */
 export type MentionedFile = { path: string } & ({ attachmentId: string } | { problem: string });
@@ -18,45 +19,40 @@ const isFile = (path: string): boolean => {
   try {
     return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
   } catch {
-    return false; // Below something that is no folder, or out of reach.
+    return false; // Out of reach.
   }
 };
 
-interface Root {
-  path: string;
-  /** What lies in it, in small letters as some systems take them for the same. */
-  names: readonly string[];
-}
-
-function openRoot(path: string): Root {
+/** What a path can go on with in a folder, in small letters as some systems take them for the same. */
+function readNames(folder: string): readonly string[] {
   try {
-    return { path, names: readdirSync(path).map((name) => name.toLowerCase()) };
+    return ['.', '..', folder, ...readdirSync(folder)].map((name) => name.toLowerCase());
   } catch {
-    return { path, names: [] };
+    return [];
   }
 }
+
+const longestOf = (texts: readonly string[]): string =>
+  texts.reduce((longest, text) => (text.length > longest.length ? text : longest), '');
 
 /**
- * Mostly an @ stands before the name of somebody, and a message may have thousands of them. What begins like a path of the
- * network isn't looked up, which would be to log in there.
+ * The longest beginning of a text that is a file's path: names may hold blanks and line breaks, and words may follow without
+ * any. Mostly an @ stands before the name of somebody, and a message may have thousands of them, so each folder is read once.
  */
-function mayHold({ names }: Root, text: string): boolean {
-  if (/^[\\/]{2}/.test(text)) return false;
-  const beginning = text.toLowerCase();
-  return /^[./\\]/.test(text) || names.some((name) => beginning.startsWith(name));
-}
-
-/** The longest beginning of a text that is a file's path: names may hold blanks, and words may follow without any. */
-function findFile(allRoots: readonly Root[], text: string): { root: string; path: string } | null {
-  const roots = allRoots.filter((root) => mayHold(root, text)).map(({ path }) => path);
-  if (roots.length === 0) return null;
-  for (let end = text.length; end > 0; end -= 1) {
-    if (/^\w\w/.test(text.slice(end - 1, end + 1))) continue;
-    const path = text.slice(0, end);
-    const root = roots.find((folder) => isFile(resolve(folder, path)));
-    if (root !== undefined) return { root, path };
-  }
-  return null;
+function findPath(folder: string, text: string, folders: Map<string, readonly string[]>): string {
+  const names = folders.get(folder) ?? readNames(folder);
+  folders.set(folder, names);
+  const beginning = text.slice(0, LONGEST_NAME).toLowerCase();
+  const paths = names.flatMap((name) => {
+    if (!beginning.startsWith(name)) return [];
+    const path = text.slice(0, name.length);
+    const place = resolve(folder, path);
+    const [mark = ''] = /^[\\/]/.exec(text.slice(name.length)) ?? [];
+    const rest = mark && findPath(place, text.slice(name.length + 1), folders);
+    if (rest) return path + mark + rest;
+    return !/^\w\w/.test(text.slice(name.length - 1, name.length + 1)) && isFile(place) ? path : [];
+  });
+  return longestOf(paths);
 }
 
 /**
@@ -86,7 +82,8 @@ export function keepMentionedFiles(
   folders: ProjectFolders,
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
-  const roots = rootsOf(folders).map(openRoot);
+  const roots = rootsOf(folders);
+  const names = new Map<string, readonly string[]>();
   const attached = message.attachmentIds.map((id) => attachments.require(sessionId, id).content_hash);
   const files = new Map<string, MentionedFile>();
   let earlier: ReturnType<AttachmentStore['list']> | undefined;
@@ -95,18 +92,20 @@ export function keepMentionedFiles(
     const named = earlier.filter((each) => !each.is_copy && each.name !== '' && text.startsWith(each.name));
     return named.sort((left, right) => right.name.length - left.name.length)[0];
   };
-  for (const [, text = ''] of message.text.matchAll(/(?<=^|\s)@(?=(\S.*))/g)) {
-    const found = findFile(roots, text.slice(0, LONGEST_PATH));
+  for (const { index } of message.text.matchAll(/(?<=^|\s)@(?=\S)/g)) {
+    const text = message.text.slice(index + 1, index + 1 + LONGEST_PATH);
+    const found = longestOf(roots.map((root) => findPath(root, text, names)));
     const attachment = found ? undefined : findAttachment(text);
-    const path = found?.path ?? attachment?.name ?? LOST_PATH.exec(text)?.[0];
+    const path = found || attachment?.name || LOST_PATH.exec(text)?.[0];
     if (path === undefined || files.has(path)) continue;
     if (attachment) {
       if (!attached.includes(attachment.content_hash)) files.set(path, { path, attachmentId: attachment.id });
       continue;
     }
     try {
-      if (!found) throw noSuchFile(path);
-      const bytes = readContained(found.root, path, MOST_BYTES);
+      const root = roots.find((folder) => found && isFile(resolve(folder, found)));
+      if (root === undefined) throw noSuchFile(path);
+      const bytes = readContained(root, path, MOST_BYTES);
       if (attached.includes(createHash('sha256').update(bytes).digest('hex'))) continue;
       const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const };
       files.set(path, { path, attachmentId: attachments.add(sessionId, file).id });
