@@ -19,11 +19,9 @@ export interface ChatMessage {
   origin?: MessageOrigin;
   /** The agent who has said it; absent when it was the user. */
   senderId?: string;
-  /** Nobody is there to be asked about what comes of it, as it is with everything that has an origin. */
+  /** Nobody is there to be asked about what comes of it, as it mostly is with what has an origin. */
   isUnattended?: boolean;
-  /** The user has said a part of it, so he is there after all. */
-  isJoined?: boolean;
-  /** An agent has said it to whom no stranger had spoken. */
+  /** An agent has said it who had heard only the user. */
   isOwn?: boolean;
 }
 

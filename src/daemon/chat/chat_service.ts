@@ -86,8 +86,6 @@ interface Services extends VoiceServices {
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null;
   beginAnswers(turn: Turn, voice: AgentVoice): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
-  /** Whether an agent is to look back on what strangers may have told it. */
-  looksBackOnStrangers(session: SessionRecord, text: string): boolean;
   providers: ProviderStore;
   sessions: SessionStore;
   events: EventHub;
@@ -162,7 +160,6 @@ export class ChatService {
     // Whoever has something read once more is there.
     const isUnattended = chat.message.isUnattended ?? chat.message.origin !== undefined;
     const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended);
-    turn.isJoined = message.isJoined === true;
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.services.unwritten.saveAll();
     this.services.unwritten.save(session.sessionId);
@@ -201,7 +198,7 @@ export class ChatService {
       turn.waitingSteers.pop();
       throw error;
     }
-    turn.isJoined = true;
+    turn.isUnattended = false;
     void turn.emit('steer_pending', describeSteer(steer));
     return steer;
   }
@@ -442,7 +439,6 @@ export class ChatService {
       ...(message.contentParts ? { contentParts: message.contentParts } : {}),
       ...(mentionedFiles.length > 0 && { mentionedFiles }),
       ...(message.isOwn && { isOwn: true }),
-      ...(this.services.looksBackOnStrangers(turn.session, message.text) && { withoutAnswers: true }),
       ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
     };
     this.services.sessions.append(turn.session, {

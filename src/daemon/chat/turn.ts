@@ -54,9 +54,7 @@ export class Turn {
   answerId = newId('msg');
   /** Every question to a model's service; scripts have none. */
   readonly calls: ServiceCall[] = [];
-  /** The user has said something to it, whoever has begun it. */
-  isJoined = false;
-  /** What other agents have answered to whom no stranger had spoken. */
+  /** What other agents have answered who had heard only the user. */
   readonly ownAnswers = new Set<string>();
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
@@ -80,8 +78,8 @@ export class Turn {
     private wanted: ChosenModel,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
-    /** It was begun by an event or a job, and nobody is there to be asked until the user joins. */
-    readonly isUnattended = false,
+    /** It was begun by an event or a job, and nobody is there to be asked until the user says something to it. */
+    public isUnattended = false,
   ) {
     this.servingModel = wanted.model;
   }

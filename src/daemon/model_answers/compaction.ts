@@ -13,6 +13,7 @@ import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
 import { type Briefing, roomOf, writeBriefing } from './briefing';
 import { repeatMessage } from './conversation';
+import { sinceInstruction } from './reflection_material';
 import { longestSummary, summarise } from './summary';
 
 /** What scripts, which write no summary, would have made of a conversation. */
@@ -114,7 +115,7 @@ export async function makeRoom(
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
   const model = daemon.services.fitWindow(chosen.model);
-  const stored = sessions.history(session);
+  const stored = sinceInstruction(daemon, session, sessions.history(session));
   const history = { ...stored, messages: withoutGivenUp(stored.messages, model) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;

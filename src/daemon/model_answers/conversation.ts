@@ -1,5 +1,4 @@
 import type { ModelMessage } from 'ai';
-import { parseRecord } from '../../shared/api/json_record';
 import { sum } from '../../shared/sum';
 import { decodeText } from '../../shared/text_decoding';
 import type { AttachmentStore } from '../attachments/attachment_store';
@@ -13,7 +12,7 @@ import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { type DocumentPart, insteadOf, tokensOfDocument } from './document_parts';
 import type { PicturePart } from './pictures';
-import { fitMaterial, withoutAnswers } from './reflection_material';
+import { fitMaterial } from './reflection_material';
 import { repeatAnswer } from './repeated_answer';
 import { cutText, shareRoom } from './shared_room';
 
@@ -167,9 +166,7 @@ function repeatQuestion(
   roomTokens: number,
 ) {
   const files = showFiles(attachments, sessionId, message, roomTokens).map(({ part }) => part);
-  const { content, metadataJson = '' } = message;
-  const heard = parseRecord(metadataJson)?.withoutAnswers ? withoutAnswers(content) : content;
-  const said = fitMaterial(heard, roomTokens * FILE_SHARE);
+  const said = fitMaterial(message.content, roomTokens * FILE_SHARE);
   const text: ContentPart[] = said.trim() === '' ? [] : [{ type: 'text', text: said }];
   return [...files, ...text];
 }

@@ -84,7 +84,7 @@ export class FunctionCalls {
     const { session, signal } = turn;
     if ('propose' in wanted) {
       const { reason, lasts, describe, run } = wanted.propose(daemon, session, input);
-      const isAlwaysAsked = lasts && needsUser(daemon, turn, lasts, input);
+      const isAlwaysAsked = lasts && needsUser(daemon, turn, lasts);
       return { run, approvalReason: reason[language], isAlwaysAsked, describe };
     }
     const run = () => wanted.run(daemon, session, input, signal);
@@ -92,7 +92,7 @@ export class FunctionCalls {
     const { kind, reason, name, compare } = wanted.lasting;
     const [before, after] = compare(daemon, session, input);
     // Many models write down once more what is there already.
-    if (before === after || !needsUser(daemon, turn, kind, input)) return { run };
+    if (before === after || !needsUser(daemon, turn, kind)) return { run };
     return {
       approvalReason: reason[language],
       isAlwaysAsked: true,

@@ -35,6 +35,7 @@ import {
 import { FunctionCalls } from './function_calls';
 import type { Picture } from './pictures';
 import type { Question } from './question';
+import { sinceInstruction } from './reflection_material';
 import { withoutCalls } from './repeated_answer';
 import { showLife } from './signs_of_life';
 import { fitSteps } from './steps_so_far';
@@ -162,7 +163,7 @@ export class ModelAnswers {
 
   private get history(): SessionHistory {
     const { session, model } = this.turn;
-    const history = this.daemon.sessions.history(session);
+    const history = sinceInstruction(this.daemon, session, this.daemon.sessions.history(session));
     return { ...history, messages: withoutGivenUp(history.messages, model, this.failed) };
   }
 

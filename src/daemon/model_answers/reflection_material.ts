@@ -1,17 +1,36 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
+import { TALK_TITLE } from '../agents/agent_routes';
 import { estimateTokens } from '../models/context_usage';
 import { isReflection, splitInstruction } from '../scripts/reflection';
+import type { SessionHistory, SessionRecord } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
+import { lookBackOn } from '../teams/team_reflection';
+import type { TeamSessions } from '../teams/team_sessions';
 import { cutText } from './shared_room';
 
 /** A single long answer must not take the place of all that was said around it. */
 const LONGEST_SHARE = 0.25;
 
-/** An instruction to look back on nothing but what the user has said. */
-export function withoutAnswers(text: string): string {
-  const { instruction, material } = splitInstruction(text);
-  return material
-    ? instruction + JSON.stringify(material.filter((said) => isRecord(said) && said.role === 'user'))
-    : text;
+/**
+ * What counts of a conversation in which an agent looks back: the latest instruction, and nothing before it. Windows don't
+ * know whose words are in a talk, and have only its end, so what they list of it is listed anew.
+ */
+export function sinceInstruction(
+  { sessions, teamSessions }: { sessions: SessionStore; teamSessions: TeamSessions },
+  session: SessionRecord,
+  history: SessionHistory,
+): SessionHistory {
+  const start = history.messages.findLastIndex(
+    ({ role, content }) => role === 'user' && isReflection(content) && splitInstruction(content).material,
+  );
+  const [latest, ...later] = start < 0 ? [] : history.messages.slice(start);
+  if (!latest) return history;
+  const talks = sessions.list(session.projectId).filter(({ title }) => title === TALK_TITLE);
+  const { instruction } = splitInstruction(latest.content);
+  const content = teamSessions.teamIdOf(session)
+    ? latest.content
+    : instruction + JSON.stringify(lookBackOn(sessions, talks));
+  return { ...history, messages: [{ ...latest, content }, ...later], compactions: [] };
 }
 
 /** An instruction to look back with the latest of what was said: a small model has no room for more. */

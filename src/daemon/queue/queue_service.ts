@@ -258,8 +258,7 @@ export class QueueService {
     const message = {
       ...joinMessages(messages),
       origin: items.find(({ origin }) => origin)?.origin,
-      isUnattended: items.some(({ isUnattended }) => isUnattended) || undefined,
-      isJoined: items.some(({ origin, isUnattended }) => !origin && !isUnattended),
+      isUnattended: items.every(({ origin, isUnattended }) => origin ?? isUnattended),
     };
     const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');

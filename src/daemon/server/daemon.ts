@@ -14,7 +14,6 @@ import type { Turn } from '../chat/turn';
 import { ExtensionRows } from '../extensions/extension_rows';
 import { ExtensionStore } from '../extensions/extension_store';
 import { FeedbackStore } from '../feedback/feedback_store';
-import { looksBackOnStrangers } from '../model_answers/lasting_changes';
 import { ModelAnswers } from '../model_answers/model_answers';
 import { ServiceCalls } from '../model_answers/service_calls';
 import type { ChosenModel } from '../models/choose_model';
@@ -243,10 +242,6 @@ export class Daemon {
     const isChosen = message.origin?.originSourceType !== 'connector' && !isTold;
     if (!isChosen || !this.canOwnSessions(projectId)) return [];
     return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message);
-  }
-
-  looksBackOnStrangers(session: SessionRecord, text: string): boolean {
-    return looksBackOnStrangers(this, session, text);
   }
 
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null {

@@ -40,7 +40,7 @@ export type OrderedPart =
       };
       /** How the model's service named the call, and what it sent along and may want back. */
       made?: MadeCall;
-      /** The answer of an agent to whom no stranger had spoken. */
+      /** The answer of an agent who had heard only the user. */
       isOwn?: true;
     }
   | { type: 'status'; status: 'stopped' | 'error'; text: string; errorCode?: string };

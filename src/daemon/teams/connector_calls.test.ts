@@ -224,7 +224,10 @@ test('what strangers write changes neither agents nor programs by itself, and ho
     const material: unknown = JSON.parse(String(instruction?.content).split('\n').at(-1) ?? '');
     return recordsOf(material).map(({ text }) => text);
   };
-  expect([await lookBack('ada'), await lookBack('ben')]).toEqual([[...prompts, tell(read('note.md'))], []]);
+  expect([await lookBack('ada'), await lookBack('ben')]).toEqual([
+    [...prompts, tell(read('note.md'))],
+    [tell(read('note.md'))],
+  ]);
   // Later answers may repeat what one had read that has failed.
   writeFileSync(join(folder, 'bad.md'), 'withheld');
   const { sessionId: other } = await post('conversation', { teamId, memberId: leadId });
@@ -235,10 +238,10 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   await stop();
 });
 
-test('where strangers write, the user is asked about what they or a job may want, and not about his own words', async () => {
+test('where strangers can write, the user is asked once their words may be heard, and about nothing else', async () => {
   const { client, post, teamId, folder, leadId, connect, stop } = await startGroup();
   await post('member/lead', { teamId, memberId: leadId });
-  const { webhookUrl } = await connect();
+  const { id: connectorId, webhookUrl } = await connect();
   const tell = (...orders: object[]) => `do ${JSON.stringify(orders)}`;
   const remember = (content: string) => ({
     name: 'agent_memory_save',
@@ -259,13 +262,16 @@ test('where strangers write, the user is asked about what they or a job may want
     await meanwhile(question?.sessionId);
     await client.call('ResolveApproval', { approvalId: question?.approvalId, decision: 'denied' });
   };
+  const runJob = async (...orders: object[]) => {
+    const job = { teamId, name: 'Job', scheduleExpr: '0 9 1 1 *', timezone: 'UTC' };
+    const { schedule } = await post('schedules/upsert', { ...job, promptTemplate: tell(...orders) });
+    const { run } = await post('schedules/trigger', { teamId, scheduleId: recordOf(schedule).id });
+    return recordOf(run).traceSessionId;
+  };
 
   // Whoever says something to a job is there, and has agreed to nothing.
-  const job = { teamId, name: 'Job', scheduleExpr: '0 9 1 1 *', timezone: 'UTC' };
-  const promptTemplate = tell(toBen(tell(write, remember('Job'))));
-  const { schedule } = await post('schedules/upsert', { ...job, promptTemplate });
-  await post('schedules/trigger', { teamId, scheduleId: recordOf(schedule).id });
-  await deny('file.write', (sessionId) => client.call('SteerChat', { sessionId, steerContent: 'Thank you' }));
+  await runJob(read, write);
+  await deny('file.write', (sessionId) => client.call('SteerChat', { sessionId, steerContent: tell(read) }));
   await deny('agent.memory.save');
   // So is he where the queue has joined his words to those of an event.
   await send(webhookUrl, tell(write));
@@ -275,27 +281,30 @@ test('where strangers write, the user is asked about what they or a job may want
     await send(webhookUrl, tell(remember('Event')));
   });
   await deny('agent.memory.save');
+  // What a job is to do, the user has written.
+  const report = await runJob(toBen(tell(remember('Job'))));
+  const memoriesOf = async (agentId: string) => {
+    const { items } = await client.getRoute(`/api/agents/memory?agentId=${agentId}`);
+    return recordsOf(items).map(({ content }) => content);
+  };
+  await expect.poll(() => memoriesOf('ben'), PATIENCE).toEqual(['Job']);
+  // What strangers have left in the files outlasts their connector.
+  await post('connectors/remove', { teamId, connectorId });
 
   const talk = async () => (await client.callRoute('/api/agents/session', { agentId: 'ben' })).sessionId;
   const { sessionId: lead } = await post('conversation', { teamId, memberId: leadId });
-  const [alone, other, lookingBack] = [await talk(), await talk(), await talk()];
-  const material = [
-    { role: 'assistant', ...remember('Repeated') },
-    { role: 'user', ...remember('Looked back') },
-  ];
+  const [alone, other] = [await talk(), await talk()];
   const asked: unknown[] = [];
   for (const [sessionId, userPrompt] of [
     [lead, tell(remember('Own'), toBen(tell(remember('Own'))))],
     [lead, tell(become('Brief'))],
-    // It was the job's wish, and was denied.
-    [lead, tell(toBen(tell(remember('Job'))))],
     [alone, tell(remember('Alone'))],
     [alone, 'Sum up @note.md'],
     [alone, tell(remember('Summed up'))],
     [other, tell(remember('Other'))],
-    [lookingBack, `执行每日反思：do\n${JSON.stringify(material)}`],
     [lead, tell(toBen(tell(read)))],
     [lead, tell(remember('Late'))],
+    [report, tell(remember('Answered'))],
   ] as const) {
     let isOver = false;
     const follow = async () => {
@@ -313,10 +322,12 @@ test('where strangers write, the user is asked about what they or a job may want
     }
     await end;
   }
-  expect(asked).toEqual(['Job', 'Summed up', 'Note', 'Late']);
-  const { items } = await client.getRoute('/api/agents/memory?agentId=ben');
-  const kept = recordsOf(items).map(({ content }) => content);
-  expect(kept.sort()).toEqual(['Alone', 'Looked back', 'Other', 'Own']);
+  expect(asked).toEqual(['Summed up', 'Note', 'Late']);
+  const kept = [await memoriesOf('ada'), await memoriesOf('ben')].map((memories) => memories.sort());
+  expect(kept).toEqual([
+    ['Answered', 'Own'],
+    ['Alone', 'Job', 'Other', 'Own'],
+  ]);
   await stop();
 });
 

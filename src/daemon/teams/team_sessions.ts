@@ -102,9 +102,9 @@ export class TeamSessions {
     return originSourceType === 'connector' ? originSourceId : null;
   }
 
-  /** A job or a connector has opened it. */
-  isOfJob({ sessionId }: SessionRecord): boolean {
-    return this.links.find(sessionId)?.originSourceType !== undefined;
+  /** Also where the connector is gone: what came of them may still lie in the group's files. */
+  hasHadEvents(teamId: string): boolean {
+    return this.links.items.some((link) => link.teamId === teamId && link.originSourceType === 'connector');
   }
 
   teamIdOf({ sessionId }: SessionRecord): string | undefined {

@@ -2,7 +2,7 @@ import { parseRecord, textOf } from '../../shared/api/json_record';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatMessage } from '../chat/chat_message';
-import { hasStrangersWords } from '../chat/foreign_words';
+import { hasForeignWords } from '../chat/foreign_words';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -74,22 +74,21 @@ export class TeamWork {
     try {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
       const { turn } = chats.latestTurn(session) ?? {};
-      const { isUnattended, isJoined } = turn ?? {};
-      const isOwn = !this.hasHeardStrangers(session);
-      const message = { text, attachmentIds: [], senderId, isUnattended, isJoined, isOwn };
+      const isOwn = !this.hasHeardOthers(session);
+      const message = { text, attachmentIds: [], senderId, isUnattended: turn?.isUnattended, isOwn };
       const answer = await this.work(conversation, member, message, signal, isThere);
-      if (!this.hasHeardStrangers(conversation)) turn?.ownAnswers.add(answer);
+      if (!this.hasHeardOthers(conversation)) turn?.ownAnswers.add(answer);
       return answer;
     } finally {
       this.waiting.splice(this.waiting.indexOf(sessionId), 1);
     }
   }
 
-  /** Whether a stranger may have spoken there, be it in a file or by what another agent has heard. */
-  hasHeardStrangers(session: SessionRecord): boolean {
+  /** Whether others than the user and his agents may have spoken there. */
+  hasHeardOthers(session: SessionRecord): boolean {
     const { chats, sessions } = this.daemon;
     const { messages = [] } = sessions.findHistory(session) ?? {};
-    return [...messages, ...chats.draftOf(session)].some(hasStrangersWords);
+    return [...messages, ...chats.draftOf(session)].some(hasForeignWords);
   }
 
   private async work(

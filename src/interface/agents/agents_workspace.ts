@@ -41,11 +41,7 @@ import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
 import type { AgentChat } from './conversations/agent_chat';
 import { createAgentConversations } from './conversations/agent_conversations';
-import {
-  incubationInstruction,
-  isInternalPrompt,
-  reflectionInstruction,
-} from './conversations/reflection_instruction';
+import { incubationInstruction, reflectionInstruction } from './conversations/reflection_instruction';
 import { pruneAgentGrouping } from './grouping/agent_grouping';
 import { createAgentGroupingStore } from './grouping/agent_grouping_store';
 import { nameOfAgent } from './list/agent_entries';
@@ -205,11 +201,7 @@ function createAgentsWorkspace(spaceId: string) {
     try {
       const chat = await conversations.ensureReflectionSession(agentId);
       if (!isIncubation) await reflectInTeams(agentId);
-      const talks = (['user', 'reflection'] as const)
-        .flatMap((lane) => conversations.chatsOf(agentId, lane))
-        .map(({ lane, messages }) =>
-          messages.get().filter((message) => lane === 'user' || !isInternalPrompt(message)),
-        );
+      const talks = conversations.chatsOf(agentId, 'user').map(({ messages }) => messages.get());
       const instruction = isIncubation
         ? incubationInstruction(INCUBATION_REASON)
         : reflectionInstruction(REFLECTION_REASON, talks);
