@@ -1,5 +1,5 @@
 import { atom, map } from 'nanostores';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Team } from '../../../shared/api/team_records';
 import { createWindowChannel } from '../../data/window_channel';
 import type { WorkView } from '../../groups/work_view';
@@ -21,7 +21,7 @@ function connectWindows() {
 }
 
 /** The user looks at the conversation with the lead. */
-function followGroup(team: Team, news = connectWindows()) {
+function followGroup(team: Team, news = connectWindows(), storage = createMemoryPageStorage()) {
   const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
   const isShown = atom(true);
   const selectedTeam = atom<Team | null>(team);
@@ -31,12 +31,11 @@ function followGroup(team: Team, news = connectWindows()) {
     tab: 'conversation',
     conversation: { type: 'principal' },
   });
-  const unread = createProjectUnreadStore(
-    createSeenIdStore('tessarin:project-unread-seen:v1', createMemoryPageStorage()),
-  );
+  const unread = createProjectUnreadStore(createSeenIdStore('tessarin:project-unread-seen:v1', storage));
   const store = { agentMessages, ownerOf: () => undefined };
-  const stop = followUnreadMarks({ store, unread, news, view, selectedTeam, isShown });
-  return { agentMessages, isShown, selectedTeam, unread, stop };
+  const onFoundUnread = vi.fn();
+  const stop = followUnreadMarks({ store, unread, news, view, selectedTeam, isShown, onFoundUnread });
+  return { agentMessages, isShown, selectedTeam, unread, onFoundUnread, stop };
 }
 
 it('marks a group whose lead waits for an approval or has answered, unless the user has seen it', () => {
@@ -110,4 +109,15 @@ it('takes the mark of a group that the user has looked at in another window', ()
     [false, false],
   ]);
   for (const { stop } of windows) stop();
+});
+
+it('tells of an unread answer that was there before the window, and of no later one', () => {
+  const storage = createMemoryPageStorage();
+  const found = ['a1', 'b1'].map((id) => {
+    const { agentMessages, onFoundUnread, stop } = followGroup({ id: 't' }, undefined, storage);
+    for (const next of [id, 'c1']) agentMessages.setKey('m', [{ ...answer, id: next }]);
+    stop();
+    return onFoundUnread.mock.calls.length;
+  });
+  expect(found).toEqual([0, 1]);
 });

@@ -37,11 +37,14 @@ interface Surroundings {
   selectedTeam: ReadableAtom<Team | null>;
   /** The page is in sight. */
   isShown: ReadableAtom<boolean>;
+  /** The selected group has an unread answer from before the window knew of its conversation. */
+  onFoundUnread(): void;
 }
 
 /** Marks the conversations of the selected group in which someone has answered since the user last looked at them. */
 export function followUnreadMarks(surroundings: Surroundings): () => void {
   const { store, unread, news, view, selectedTeam, isShown } = surroundings;
+  const knownLanes = new Set<string>();
 
   /** Whose conversation is on the screen. */
   function laneOf({ isDetail, tab, conversation }: WorkView): string | undefined {
@@ -67,6 +70,8 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
     for (const [lane, messages] of Object.entries(store.agentMessages.get())) {
       const answer = messages?.findLast(isAnswer);
       const answerMark = markOf(answer);
+      const isFound = answer !== undefined && !knownLanes.has(`${teamId}:${lane}`);
+      if (isFound) knownLanes.add(`${teamId}:${lane}`);
       const isSeen = lane === shownLane;
       // Two windows that show the same conversation would answer each other's marks for ever.
       if (isSeen && isSeenElsewhere) continue;
@@ -78,7 +83,9 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
       if (answerMark.endsWith(RUNNING) && !isSeen) continue;
       // Earlier versions have kept the id.
       const isKnown = names.some((name) => [answerMark, answer?.id].includes(unread.seenId(teamId, name)));
-      unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown && isIn(team, lane));
+      const isUnread = answerMark !== '' && !isKnown && isIn(team, lane);
+      unread.setMemberUnread(teamId, lane, isUnread);
+      if (isUnread && isFound) surroundings.onFoundUnread();
     }
   };
   const stopMarking = computed(

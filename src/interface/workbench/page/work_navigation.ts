@@ -41,10 +41,11 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
   );
   /** The page is in sight. */
   const isShown = computed(activeRoute.keepAliveId, (id) => id === ROUTE);
-  /** The user wants to see the board: no group opens by itself any more. */
-  let isBoardWanted = false;
+  /** The window has begun with the board, and has shown nothing else since. */
+  let isBeginning = true;
 
   function setView(next: WorkView): void {
+    if (next.isDetail) isBeginning = false;
     if (!isSameView(view.get(), next)) view.set(next);
   }
 
@@ -72,16 +73,17 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
   /** Corrects what shows, which leaves no trace in the history. */
   function leaveGroup(): void {
     setView({ isDetail: false, teamId: null, tab: 'conversation', conversation: WITH_LEAD });
-    isBoardWanted = true;
     if (isShown.get()) replaceAddress(buildRouteHash(ROUTE));
   }
 
   function followAddress(): void {
-    if (router.currentRouteId.get() !== ROUTE) return;
+    if (router.currentRouteId.get() !== ROUTE) {
+      isBeginning = false;
+      return;
+    }
     const params = router.currentParams.get();
     const { teamId = null } = params;
     const team = catalogue.findTeam(teamId);
-    if (!teamId && view.get().isDetail) isBoardWanted = true;
     setView(viewOfParams(view.get(), params, team));
     if (teamId && !team && catalogue.isLoaded.get()) void lookForGroup(teamId);
   }
@@ -103,10 +105,8 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
     setView({ isDetail: false, teamId: resumed?.teamId ?? teams[0]?.id ?? null, tab, conversation });
   }
 
-  function openTeam({ id }: Team): void {
-    isBoardWanted = false;
+  const openTeam = ({ id }: Team) =>
     go({ isDetail: true, teamId: id, tab: 'conversation', conversation: WITH_LEAD });
-  }
 
   return {
     view: readonlyType(view),
@@ -123,16 +123,13 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
       if (router.currentParams.get().teamId === id) followAddress();
     },
 
-    backToOverview(): void {
-      isBoardWanted = true;
-      go({ isDetail: false });
-    },
+    backToOverview: () => go({ isDetail: false }),
 
-    /** At the start the first group in which someone has answered opens by itself. */
-    openUnreadGroup(unreadTeams: ReadonlySet<string>): void {
-      if (isBoardWanted || view.get().isDetail || !isShown.get()) return;
-      const team = catalogue.teams.get().find(({ id }) => unreadTeams.has(id));
-      if (team) openTeam(team);
+    /** The group in which someone had answered before the window began opens by itself, until the user does something. */
+    openUnreadGroup(): void {
+      const hasActed = ['keydown', 'pointerdown'].some((name) => performance.eventCounts.get(name));
+      const team = selectedTeam.get();
+      if (team && isBeginning && !hasActed) openTeam(team);
     },
 
     /** Begins to follow the address; the answer ends that. */

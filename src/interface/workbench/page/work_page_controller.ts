@@ -158,7 +158,6 @@ export function createWorkPageController(spaceId: string) {
     removeDeletedTeam,
 
     backToOverview(): void {
-      editing.cancelRename();
       navigation.backToOverview();
       catalogue.scheduleRead();
     },
@@ -219,6 +218,8 @@ export function createWorkPageController(spaceId: string) {
         catalogue.stop,
         navigation.start(),
         followSelectedGroup(),
+        // The board has a field of its own for a new name.
+        computed(view, ({ isDetail }) => isDetail).listen(editing.cancelRename),
         followPrewarming(),
         followUnreadMarks({
           store,
@@ -227,8 +228,8 @@ export function createWorkPageController(spaceId: string) {
           view,
           selectedTeam,
           isShown,
+          onFoundUnread: navigation.openUnreadGroup,
         }),
-        projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
         ...[catalogue.teams, catalogue.experts, store.profiles].map((known) =>
@@ -241,11 +242,7 @@ export function createWorkPageController(spaceId: string) {
         // A group may vanish without a word, as when the daemon was away.
         catalogue.teams.listen((teams, previous = []) => {
           const ids = new Set(teams.map(({ id }) => id));
-          for (const { id } of previous) {
-            if (ids.has(id)) continue;
-            if (id === view.get().teamId) removeDeletedTeam(id);
-            else projectUnreadStore.forgetTeam(id);
-          }
+          for (const { id } of previous) if (!ids.has(id)) removeDeletedTeam(id);
         }),
       ];
       return () => {
