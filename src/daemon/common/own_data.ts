@@ -20,10 +20,12 @@ export function findFolder(path: string | undefined): string | null {
 export function findOwnData(environment = process.env): (place: string) => boolean {
   const dataFolder = findFolder(environment.TESSARIN_DATA_DIR);
   const profile = findFolder(environment.TESSARIN_PROFILE_DIR);
-  return (place) => {
-    if (dataFolder && isInside(place, dataFolder)) return !isOpenData(relative(dataFolder, place).split(sep));
-    return profile !== null && isInside(place, profile);
-  };
+  const projects = findFolder(environment.TESSARIN_PROJECTS_DIR?.trim());
+  const namesTo = (place: string) => relative(dataFolder ?? '', place).split(sep);
+  const named = projects ? namesTo(projects) : undefined;
+  return (place) =>
+    (dataFolder !== null && isInside(place, dataFolder) && !isOpenData(namesTo(place), named)) ||
+    (profile !== null && isInside(place, profile));
 }
 
 /** Whether a folder can't be moved or deleted without taking the application's own data along. */

@@ -10,10 +10,10 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { findPlace, readContained, writeAllContained, writeContained } from './contained_files';
-import { findProjectFile } from './project_files';
+import { findProjectFile, listProjectFiles } from './project_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-contained-'));
 afterAll(() => rmSync(base, { recursive: true }));
@@ -58,18 +58,23 @@ test('judges a path that leads out by its text alone', async () => {
 test.each([
   ['data/projects/plan.md', true],
   ['data/agents/ada/notes.md', true],
+  ['data/mine/plan.md', true, 'data/mine'],
+  ['data/mine/plan.md', false],
+  ['data/mine/plan.md', false, 'data'],
+  ['data/core/user.json', false, 'data/core'],
   ['data/providers.json', false],
   ['data/runtime/renderer/1.0.0/index.html', false],
   ['profile/sealing.key', false],
 ])(
-  'in a shared folder that holds the application’s own data, %s is within reach: %s',
-  async (path, isOpen) => {
+  'in a shared folder that holds the application’s own data, %s is within reach: %s (projects: %s)',
+  async (path, isOpen, projects = 'data/projects') => {
     const home = mkdtempSync(join(tmpdir(), 'tessarin-home-'));
     mkdirSync(join(home, path, '..'), { recursive: true });
     writeFileSync(join(home, path), 'Text');
     symlinkSync(join(home, path), join(home, 'link'));
     vi.stubEnv('TESSARIN_DATA_DIR', join(home, 'data'));
     vi.stubEnv('TESSARIN_PROFILE_DIR', join(home, 'profile'));
+    vi.stubEnv('TESSARIN_PROJECTS_DIR', join(home, projects));
     const project = { rootPath: home, linkedDirectories: [] };
     const isRead = async (name: string) => [
       await findProjectFile(project, name).then(Boolean, () => false),
@@ -84,6 +89,11 @@ test.each([
       [isOpen, isOpen],
       [isOpen, isOpen],
     ]);
+    symlinkSync(join(home, path, '..'), join(home, 'way-in'));
+    const linked = { rootPath: join(home, 'way-in'), linkedDirectories: [] };
+    expect(await listProjectFiles(linked, { subpath: null, query: null })).toEqual(
+      isOpen ? [basename(path)] : [],
+    );
     vi.unstubAllEnvs();
     rmSync(home, { recursive: true });
   },

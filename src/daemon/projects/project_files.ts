@@ -3,7 +3,7 @@ import { readdir, realpath, stat } from 'node:fs/promises';
 import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { isInside } from '../common/contained_path';
-import { findOwnData, ownData } from '../common/own_data';
+import { findFolder, findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
@@ -107,8 +107,10 @@ export async function listProjectFiles(
   const wanted = query?.toLowerCase() ?? '';
   const isOwn = findOwnData();
   for (const root of rootsOf(project)) {
-    const start = resolve(root, subpath ?? '.');
-    if (!isInside(start, root)) continue;
+    const place = resolve(root, subpath ?? '.');
+    const realRoot = isInside(place, root) && findFolder(root);
+    const start = realRoot && findFolder(place);
+    if (!start || !isInside(start, realRoot)) continue;
     const folders = [start];
     for (const [count, folder] of folders.entries()) {
       if (found.length >= MOST_FILES || count === MOST_FOLDERS) break;
@@ -117,7 +119,7 @@ export async function listProjectFiles(
         const path = join(folder, entry.name);
         if (isOfTools(entry.name) || isOwn(path)) continue;
         if (entry.isDirectory()) folders.push(path);
-        const shown = relative(root, path).split(sep).join('/');
+        const shown = relative(realRoot, path).split(sep).join('/');
         if (entry.isFile() && shown.toLowerCase().includes(wanted)) found.push(shown);
       }
     }

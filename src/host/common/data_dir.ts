@@ -6,8 +6,8 @@ import { dirname, join, resolve } from 'node:path';
 export function resolveReraviziVataDir(environment: NodeJS.ProcessEnv = process.env): string {
   const named = environment.TESSARIN_DATA_DIR?.trim() || environment.TESSARIN_HOME?.trim();
   if (named) return resolve(named);
-  const projects = environment.TESSARIN_PROJECTS_DIR?.trim();
-  if (projects) return dirname(resolve(projects));
+  const projects = resolveProjectsDir(environment);
+  if (projects) return dirname(projects);
   const isSit = [environment.TESSARIN_ENV, environment.TESSARIN_MODE].some(
     (value) => value?.toLowerCase() === 'sit',
   );
@@ -16,6 +16,12 @@ export function resolveReraviziVataDir(environment: NodeJS.ProcessEnv = process.
   // Where the folder of a shell once decided, what has been stored there stays in use.
   const earlier = join(environment.HOME || homedir(), name);
   return !existsSync(folder) && existsSync(earlier) ? earlier : folder;
+}
+
+/** The folder that the environment names for projects. */
+export function resolveProjectsDir(environment: NodeJS.ProcessEnv = process.env): string | undefined {
+  const named = environment.TESSARIN_PROJECTS_DIR?.trim();
+  return named ? resolve(named) : undefined;
 }
 
 /** A data directory as the user sees it. */

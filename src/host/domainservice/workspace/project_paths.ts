@@ -117,6 +117,8 @@ export async function resolveProjectSafePath(
 export interface OwnFolders {
   dataDir: string;
   profileDir: string;
+  /** The one that the environment names for projects, which may lie in the data directory. */
+  projectsDir?: string;
 }
 
 /** A project's folders as named and as they really lie, for the check after symbolic links. */
@@ -130,20 +132,27 @@ const findReal = (path: string): Promise<string> => realpath(path).catch(() => p
 
 export async function loadProjectSandboxRoots(
   project: ProjectRoots,
-  { dataDir, profileDir }: OwnFolders,
+  { dataDir, profileDir, projectsDir }: OwnFolders,
 ): Promise<ProjectSandboxRoots> {
   const logical = [project.rootPath, ...project.linkedDirectories.map(({ path }) => path)].map((path) =>
     resolve(path),
   );
-  const own = { dataDir: await findReal(dataDir), profileDir: await findReal(profileDir) };
+  const own = {
+    dataDir: await findReal(dataDir),
+    profileDir: await findReal(profileDir),
+    projectsDir: projectsDir && (await findReal(projectsDir)),
+  };
   return { logical, real: await Promise.all(logical.map(findReal)), own };
 }
 
 /** The application's own data may lie in a folder that the user has made a project, as the home folder is. */
-const isOwnData = (realPath: string, { dataDir, profileDir }: OwnFolders): boolean =>
-  isInside(realPath, dataDir)
-    ? !isOpenData(relative(dataDir, realPath).split(sep))
-    : isInside(realPath, profileDir);
+function isOwnData(realPath: string, { dataDir, profileDir, projectsDir }: OwnFolders): boolean {
+  const namesTo = (place: string) => relative(dataDir, place).split(sep);
+  const named = projectsDir ? namesTo(projectsDir) : undefined;
+  return (
+    (isInside(realPath, dataDir) && !isOpenData(namesTo(realPath), named)) || isInside(realPath, profileDir)
+  );
+}
 
 export function isInsideSandboxRoots(realPath: string, { logical, real, own }: ProjectSandboxRoots): boolean {
   return [...logical, ...real].some((root) => isInside(realPath, root)) && !isOwnData(realPath, own);

@@ -13,6 +13,7 @@ import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import type { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
+import { resolveProjectsDir } from '../../common/data_dir';
 import { registerAppUpdateIpc } from './app_update.ipc';
 import { registerAssistantIpc } from './assistant.ipc';
 import { registerBrowserIpc } from './browser.ipc';
@@ -81,7 +82,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
     rpc,
     host,
     shell: desktop,
-    ownFolders: { dataDir, profileDir: options.profileDir },
+    ownFolders: { dataDir, profileDir: options.profileDir, projectsDir: resolveProjectsDir() },
   });
   registerChatQueueIpc({ gate, rpc });
   registerConnectionIpc({ gate, ownedDaemon: options.ownedDaemon, dataDir: options.shownDataDir });

@@ -18,6 +18,7 @@ beforeAll(() => {
     'outside',
     'hub/App.app',
     'linked/.data/projects',
+    'linked/.data/mine',
     'linked/profile',
   ])
     mkdirSync(at(folder), { recursive: true });
@@ -30,6 +31,7 @@ beforeAll(() => {
     'outside/s',
     'linked/.data/providers.json',
     'linked/.data/projects/plan.md',
+    'linked/.data/mine/plan.md',
     'linked/profile/Cookies',
   );
   for (const file of files) writeFileSync(at(file), file);
@@ -40,7 +42,11 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(base, { recursive: true }));
 
-const ownFolders = { dataDir: at('linked/.data'), profileDir: at('linked/profile') };
+const ownFolders = {
+  dataDir: at('linked/.data'),
+  profileDir: at('linked/profile'),
+  projectsDir: at('linked/.data/mine'),
+};
 
 function createResources(rootPath = at('hub')) {
   const project = {
@@ -69,6 +75,7 @@ describe('the files of a project', () => {
     ['between', 'linked/notes.md'],
     [at('hub/notes.md'), 'hub/notes.md'],
     ['@docs/.data/projects/plan.md', 'linked/.data/projects/plan.md'],
+    ['@docs/.data/mine/plan.md', 'linked/.data/mine/plan.md'],
     ['@docs/.data/providers.json', 'FORBIDDEN'],
     ['@docs/profile/Cookies', 'FORBIDDEN'],
     ['@hub/../outside/s', 'FORBIDDEN'],
