@@ -26,10 +26,10 @@ import type { EventHub } from '../wire/event_hub';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
-import { GivenUp } from './given_up';
 import { taskResultMessage } from './task_result';
 import { type ServiceCall, type Steer, Turn, type TurnEnd } from './turn';
 import { type Unfinished, UnfinishedAnswers } from './unfinished_answers';
+import { GivenUp } from './what_was_said';
 
 /**
  * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
@@ -461,8 +461,7 @@ export class ChatService {
       turn.parts.push({ type: 'status', status: 'stopped', text: '' });
     if (turn.parts.length > 0 || failure) {
       const answer = this.describeAnswer(turn, status);
-      const refused = [...turn.refused, ...(failure?.abandonment === 'refused' ? [turn.answerId] : [])];
-      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refused };
+      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refusals: turn.refusals };
       messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
     messages.push(...turn.endedTasks.map(taskResultMessage));

@@ -58,8 +58,8 @@ export class Turn {
   readonly ownAnswers = new Set<string>();
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
-  /** The earlier messages that the model was asked without, as its service refuses them. */
-  refused: readonly string[] = [];
+  /** How often the model's service has refused a request before it took one with all that there was room for. */
+  refusals?: number;
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
@@ -130,6 +130,7 @@ export class Turn {
   changeModel(next: CatalogModel): Promise<void> | undefined {
     const failed = this.servingModel;
     this.servingModel = next;
+    this.refusals = undefined;
     return this.emit('model_fallback', {
       fallbackFromProvider: failed.providerInstanceId,
       fallbackFromModel: failed.modelId,

@@ -1,7 +1,7 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
-import { listFailed, withoutGivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
+import { endsWithResults, hasBegun, hasUntaken, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
@@ -42,22 +42,25 @@ export async function compact(
   { strategy, focus, fromSeq, signal }: CompactionRequest,
 ): Promise<Compaction> {
   const history = daemon.sessions.history(session);
-  const said = withoutGivenUp(history.messages, chosen.model);
-  const answered = said.findLastIndex(({ role, status }) => role === 'assistant' && status === 'completed');
-  const firstWaiting = said[answered + 1];
-  // The conversation may go on while the summary is being written, and what still waits for an answer is no past.
-  const firstKept = Math.min(fromSeq ?? history.nextSeq, firstWaiting?.seq ?? history.nextSeq);
-  const earlier = said.filter(({ seq }) => seq < firstKept);
+  // What still waits for an answer is no past.
+  const answers = history.messages.filter(
+    (message) => message.role === 'assistant' && (message.status !== 'failed' || hasBegun(message)),
+  );
+  // Nor is what nobody has gone on from, as long as there is room for it.
+  if (fromSeq === undefined && endsWithResults(answers.at(-1))) answers.pop();
+  // The conversation may go on while the summary is being written.
+  const firstKept = Math.min(fromSeq ?? history.nextSeq, (answers.at(-1)?.seq ?? -1) + 1);
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
-  if (earlier.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
-  const ask = (messages: StoredMessage[]) =>
-    summarise(daemon, session, chosen, { history: { ...history, messages }, focus, signal });
-  const summary = await ask(earlier).catch((error: unknown) => {
-    // Answers of earlier versions don't tell what the service refuses.
-    const failed = listFailed(earlier, chosen.model);
-    if (failed.length === 0) throw error;
-    return ask(withoutGivenUp(earlier, chosen.model, failed));
-  });
+  if (answers.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
+  const ask = (refusals = 0): Promise<string | null> => {
+    const said = whatWasSaid(history.messages, chosen.model, refusals);
+    const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
+    return summarise(daemon, session, chosen, { history: earlier, focus, signal }).catch((error: unknown) => {
+      if (!hasUntaken(history.messages, chosen.model, refusals)) throw error;
+      return ask(refusals + 1);
+    });
+  };
+  const summary = await ask();
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
@@ -116,7 +119,7 @@ export async function makeRoom(
   const { attachments, sessions, settings } = daemon;
   const model = daemon.services.fitWindow(chosen.model);
   const stored = sinceInstruction(daemon, session, sessions.history(session));
-  const history = { ...stored, messages: withoutGivenUp(stored.messages, model) };
+  const history = { ...stored, messages: whatWasSaid(stored.messages, model) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
   // What stands before the conversation can't be compacted.

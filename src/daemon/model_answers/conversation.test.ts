@@ -31,12 +31,6 @@ test.each([
   expect(isWhole).toBe(count === messages.length);
 });
 
-test('a model is given a question once that was asked again for want of an answer', () => {
-  const asked = [say('user', 'Why?', 0), say('assistant', '', 1), say('user', 'Why?', 2)];
-  const history = { messages: asked, compactions: [], nextSeq: 3, revision: 0 };
-  expect(repeat(history, 1000).messages).toEqual([question]);
-});
-
 test('a model is given as much of long files as leaves room for the question', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-files-'));
   const attachments = new AttachmentStore(folder);

@@ -5,7 +5,6 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import { isPdf, readPdfs } from '../attachments/pdf_text';
-import { isAskedAgain } from '../chat/given_up';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -207,11 +206,9 @@ export function repeatConversation(
   const repeated: ModelMessage[] = [];
   let isWhole = true;
   let room = roomTokens - estimateTokens(summary ?? '');
-  let later: StoredMessage | undefined;
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
     const next = repeatMessage(attachments, sessionId, stored, roomTokens);
-    if (!next || isAskedAgain(stored, later)) continue;
-    later = stored;
+    if (!next) continue;
     room -= next.tokens;
     isWhole = room >= 0 || repeated.length === 0;
     if (!isWhole) break;

@@ -70,11 +70,16 @@ test('a conversation goes on with a service whose template wants roles to altern
 const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidden');
 
 test.each([
-  ['in plain words', 'The prompt was filtered.', 1],
-  ['in words that may mean anything', 'Provider returned error', 2],
+  ['in plain words is sent again only when the user says so', 'The prompt was filtered.', [false], [false]],
+  [
+    'in words that may mean anything is sent with each question',
+    'Provider returned error',
+    [true, true, false],
+    [true, false],
+  ],
 ])(
-  'a text that a service refuses %s keeps nothing else from being answered, and is sent again only when the user says so',
-  async (_how, reason, most) => {
+  'a text that a service refuses %s, and keeps nothing else from being answered',
+  async (_how, reason, first, later) => {
     const service = await addService('Filter', { refuse: (body) => (isForbidden(body) ? reason : null) });
     const session = await openSession();
     const ask = async (text: string) => {
@@ -84,12 +89,12 @@ test.each([
     };
     await ask('Forbidden');
     expect(await ask('Why?')).toEqual({
-      answer: expect.stringMatching(/^I was given 1 messages.*refuses what stood here.*\n\nWhy\?$/s),
-      requests: [true, false].slice(-most),
+      answer: expect.stringMatching(/^I was given 1 messages.*refuses something.*\n\nWhy\?$/s),
+      requests: first,
     });
     expect((await ask('Forbidden')).requests).toContain(true);
     expect((await ask('And then?')).answer).toContain('given 3 messages');
-    expect((await ask('And now?')).requests).toEqual([false]);
+    expect((await ask('And now?')).requests).toEqual(later);
     // Nor does it keep the conversation from being summarised.
     await ask('Forbidden');
     await client.callRoute('/api/v1/sessions/compact', session);
@@ -105,7 +110,7 @@ test.each([
   await addProvider('Mute', { baseUrl: service.baseUrl, key: SERVICE_KEY });
   const session = await openSession();
   for (const text of ['Forbidden', 'Why?', 'And then?']) await chat(session, 'Mute', text);
-  expect(service.requests.slice(-3).map(({ body }) => isForbidden(body))).toEqual([true, false, false]);
+  expect(service.requests.slice(-2).map(({ body }) => isForbidden(body))).toEqual([true, false]);
 });
 
 test('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
@@ -115,10 +120,9 @@ test('a question that a service has failed to answer still waits, also when the 
   await chat(session, 'Weak', 'Hello');
   reason = 'Provider returned error';
   await chat(session, 'Weak', 'Where is the harbour?');
-  const count = service.requests.length;
-  // Asked again it is the same question, and goes out once.
+  // Asked again it is the same question, and stands there once.
   await chat(session, 'Weak', 'Where is the harbour?');
-  expect(service.requests).toHaveLength(count + 1);
+  expect(JSON.stringify(service.requests.at(-1)?.body).match(/harbour/g)).toHaveLength(1);
   reason = null;
   await client.callRoute('/api/v1/sessions/compact', session);
   expect(JSON.stringify(service.requests.at(-1)?.body)).not.toContain('harbour');

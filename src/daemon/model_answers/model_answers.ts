@@ -4,12 +4,13 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import { GivenUp, listFailed, withoutGivenUp } from '../chat/given_up';
 import type { Turn } from '../chat/turn';
+import { GivenUp, hasUntaken, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage, type Wording } from '../common/language';
 import {
   describeFailure,
   describeShortfall,
+  hasOwnReason,
   isFiltered,
   mayBeAboutWords,
 } from '../model_client/model_failure';
@@ -76,10 +77,8 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
-  /** What has failed before, where the model is asked without it. */
-  private failed: readonly string[] = [];
-  /** Its service hasn't taken the latest message yet. */
-  private mayLeaveOut = true;
+  /** How often the model's service has refused what it may not want to hear, so that it gets less of it. */
+  private refusals = 0;
   private readonly shownPictures = new Set<string>();
   /** What the models can take beside their answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
@@ -119,7 +118,7 @@ export class ModelAnswers {
         const reason = describeShortfall(shortfall ?? 'garbled', this.names);
         // What there is of an answer that has grown too long can be gone on with.
         if (shortfall === 'limit' && !this.isSilent(reply)) throw new Error(reason);
-        throw new GivenUp(reason, shortfall === 'withheld' ? 'refused' : 'failed');
+        throw new GivenUp(reason);
       }
       if (isOver) return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
@@ -127,7 +126,7 @@ export class ModelAnswers {
       await this.turn.startStep();
     }
     const reason = inSystemLanguage(lostItsWay).replace('{model}', this.turn.model.modelId);
-    throw new GivenUp(reason, 'failed');
+    throw new GivenUp(reason);
   }
 
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
@@ -135,7 +134,6 @@ export class ModelAnswers {
     const { attachments, sessions } = this.daemon;
     const { session, signal } = this.turn;
     const { messages: stored } = sessions.history(session);
-    this.mayLeaveOut = true;
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
     if (this.earlier.length === 0) {
       const whole = repeatConversation(attachments, session.sessionId, this.history, SMALLEST_WINDOW);
@@ -154,6 +152,8 @@ export class ModelAnswers {
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
+    // It has taken the rest by now.
+    this.refusals = Math.min(this.refusals, 1);
   }
 
   private takeRoom(room: number): void {
@@ -164,7 +164,7 @@ export class ModelAnswers {
   private get history(): SessionHistory {
     const { session, model } = this.turn;
     const history = sinceInstruction(this.daemon, session, this.daemon.sessions.history(session));
-    return { ...history, messages: withoutGivenUp(history.messages, model, this.failed) };
+    return { ...history, messages: whatWasSaid(history.messages, model, this.refusals) };
   }
 
   /** The conversation as far back as there is room for it, beside what this answer has come to. */
@@ -280,48 +280,51 @@ export class ModelAnswers {
       this.noteSent();
       const reply = await showLife(
         turn,
-        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
+        this.daemon.services.ask(candidate, question, (type, text) => {
+          this.noteTaken();
+          return this.voice.passOn(type, text);
+        }),
       );
       this.noteSent();
       if (reply.kind === 'answered') {
+        this.noteTaken();
         this.noteRecalled();
         if (reply.misread) turn.noteThoughts(reply.misread);
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
         // Some filters end the answer without a word of it.
         const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && isEmpty);
-        if (isWithheld && this.leaveOutFailed()) continue;
-        this.mayLeaveOut = false;
-        if (!isEmpty) turn.refused = this.failed;
+        if (isWithheld && this.mayAskAgain()) continue;
         if (!isEmpty || !next) return { ...reply, shortfall };
       } else {
-        if (!reply.hasSpoken && mayBeAboutWords(reply) && this.leaveOutFailed()) continue;
+        const isUnclear = !next && !hasOwnReason(reply) && !isFiltered(reply);
+        if (!reply.hasSpoken && mayBeAboutWords(reply) && this.mayAskAgain(isUnclear)) continue;
         if (reply.hasSpoken || !next) {
           const reason = describeFailure(reply, this.names);
-          throw isFiltered(reply) ? new GivenUp(reason, 'refused') : new Error(reason);
+          throw isFiltered(reply)
+            ? new GivenUp(reason, reply.hasSpoken ? 'failed' : 'filtered')
+            : new Error(reason);
         }
       }
       this.candidates.shift();
       await turn.changeModel(next.model);
-      this.mayLeaveOut = true;
-      this.failed = [];
+      this.refusals = 0;
       this.repeatEarlier();
     }
   }
 
   /**
-   * Whether there is another question to ask of a service that has refused this one: the same without what has failed
-   * since the model last answered, or one text that it won't have would silence the conversation.
+   * Whether a service that has refused all that was said is asked again, without something that its model hasn't taken.
+   * One that gives no reason may only have stumbled.
    */
-  private leaveOutFailed(): boolean {
-    if (!this.mayLeaveOut) return false;
-    this.mayLeaveOut = false;
+  private mayAskAgain(isUnclear = false): boolean {
     const { session, model } = this.turn;
-    const describe = () => JSON.stringify(this.earlier.map(describeSent));
-    const refused = describe();
-    this.failed = listFailed(this.daemon.sessions.history(session).messages, model);
+    const { messages } = this.daemon.sessions.history(session);
+    const mayHelp = (isUnclear && this.refusals === 0) || hasUntaken(messages, model, this.refusals);
+    if (this.steps.length > 0 || !mayHelp) return false;
+    this.refusals += 1;
     this.repeatEarlier();
-    return describe() !== refused;
+    return true;
   }
 
   /** Whether the user gets nothing to read but thoughts. After its calls a model may have nothing to add. */
@@ -339,6 +342,11 @@ export class ModelAnswers {
   private noteSent(): void {
     const { messages, ...told } = this.reading;
     this.turn.sent = { ...told, messages: messages.map(describeSent) };
+  }
+
+  /** What had no room wasn't taken. */
+  private noteTaken(): void {
+    this.turn.refusals = this.hasLeftOut ? undefined : this.refusals;
   }
 
   /** Once for each turn, however many answers it takes. */

@@ -1,6 +1,6 @@
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { hasForeignWords, isOfOthers } from '../chat/foreign_words';
-import { withoutGivenUp } from '../chat/given_up';
+import { whatWasSaid } from '../chat/what_was_said';
 import type { SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { TeamSessions } from './team_sessions';
@@ -43,9 +43,8 @@ export function lookBackOn(sessions: SessionStore, conversations: readonly Sessi
     .slice(0, MOST_CONVERSATIONS)
     .flatMap((session) => {
       const stored = sessions.findHistory(session)?.messages ?? [];
-      // Whatever has failed may be what a service refuses, and would keep the agent from ever looking back.
-      const failed = stored.filter(({ status }) => status === 'failed').map(({ id }) => id);
-      return withoutForeignWords(withoutGivenUp(stored, undefined, failed), stored);
+      // What a service may still refuse would keep the agent from ever looking back.
+      return withoutForeignWords(whatWasSaid(stored, undefined, 2), stored);
     })
     .filter(({ content }) => content.trim() !== '')
     .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)

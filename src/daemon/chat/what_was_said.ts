@@ -1,0 +1,105 @@
+import { type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
+import { numberOrNull } from '../../shared/api/json_value';
+import { attachedFilesOf } from '../attachments/message_files';
+import type { CatalogModel } from '../providers/scripted_models';
+import type { StoredMessage } from '../sessions/session_records';
+
+type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
+
+/** Ends a turn with its question. After any other failure, as of a service that was down, that still waits. */
+export class GivenUp extends Error {
+  constructor(
+    message: string,
+    /** Whether a filter has refused it in plain words, or it came to nothing. */
+    readonly abandonment: 'filtered' | 'failed' = 'failed',
+  ) {
+    super(message);
+  }
+}
+
+const notes = {
+  canceled: '[This was stopped. I leave it unless I am asked for it again.]',
+  failed: '[This has failed. I leave it unless I am asked for it again.]',
+  untaken:
+    '[The service of this model refuses something that was said. It is left out unless it is said again.]',
+};
+
+const metadataOf = ({ metadataJson = '' }: StoredMessage): JsonRecord => parseRecord(metadataJson) ?? {};
+
+/** Whether anything was said or called, so that the question was taken. */
+export const hasBegun = ({ content, orderedParts = [] }: StoredMessage): boolean =>
+  content.trim() !== '' || orderedParts.some((part) => part.type === 'tool' && part.made);
+
+/** Whether nobody has gone on from what was called last. */
+export const endsWithResults = (answer: StoredMessage | undefined): boolean =>
+  answer?.orderedParts?.at(-1)?.type === 'tool';
+
+const describe = (question: StoredMessage): string =>
+  JSON.stringify([question.content, attachedFilesOf(question)]);
+
+/**
+ * All that was said, without questions that were asked again for want of an answer, and what of it a model's service hasn't
+ * taken yet, so that it may be what it refuses. Each has the number of refusals after which it is left out: none where a
+ * filter said so, one before the model's last answer, and two since. Without a model, any may have taken it.
+ */
+function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
+  const said: StoredMessage[] = [];
+  const untaken = new Map<unknown, number>();
+  const add = (start: number, refusals: number) => {
+    for (const { id } of said.slice(start)) untaken.set(id, Math.min(untaken.get(id) ?? refusals, refusals));
+  };
+  /** Where begins what the next answer takes. */
+  let start = 0;
+  for (const message of messages.filter(({ role }) => role !== 'system')) {
+    const place = said.findLastIndex(({ role }) => role === 'user');
+    const question = said[place];
+    if (message.role === 'user') {
+      const isAskedAgain = question && place >= start && describe(question) === describe(message);
+      if (isAskedAgain) for (const { id } of said.splice(place)) untaken.delete(id);
+      said.push(message);
+      continue;
+    }
+    const { status, servingProvider, servingModelId } = message;
+    const { abandonment, refusals, refused } = metadataOf(message);
+    const isOwn =
+      !model || (servingProvider === model.providerInstanceId && servingModelId === model.modelId);
+    const isBegun = hasBegun(message);
+    if (isBegun && isOwn) {
+      for (const [id, most] of untaken) {
+        // Answers of earlier versions tell nothing.
+        if (most > (numberOrNull(refusals) ?? 2)) untaken.delete(id);
+        else if (most > 0) untaken.set(id, 1);
+      }
+    }
+    const own = said.push(message) - 1;
+    if (isBegun) start = status === 'completed' ? own + 1 : own;
+    if (!isBegun || endsWithResults(message)) add(isBegun ? own : start, 2);
+    if (isOwn && abandonment === 'filtered') add(isBegun ? own : place, 0);
+    // So they did name what they were asked without.
+    for (const id of listOf(refused)) untaken.set(id, 1);
+  }
+  return { said, untaken };
+}
+
+/** Whether a model can be asked without more of it, when its service has refused so many requests and one more. */
+export const hasUntaken = (messages: readonly StoredMessage[], model: ModelName, refusals: number): boolean =>
+  [...listUntaken(messages, model).untaken.values()].some((most) => most > refusals);
+
+/** What was said, as a model is given it after so many refusals, and without one as any may be. */
+export function whatWasSaid(
+  messages: readonly StoredMessage[],
+  model?: ModelName,
+  refusals = 0,
+): StoredMessage[] {
+  const { said, untaken } = listUntaken(messages, model);
+  const left = said.filter(({ id }) => (untaken.get(id) ?? Number.POSITIVE_INFINITY) <= refusals);
+  return said.flatMap((message) => {
+    const { id, turnId, seq, role, createdAtUnixMs, status } = message;
+    const note = { id, turnId, seq, role, createdAtUnixMs, status: 'completed' } as const;
+    if (message === left.at(-1)) return { ...note, role: 'user', content: notes.untaken };
+    if (left.includes(message)) return [];
+    if (status === 'canceled') return [message, { ...note, content: notes.canceled }];
+    const hasFailed = status === 'failed' && metadataOf(message).abandonment === 'failed';
+    return hasFailed ? [message, { ...note, content: notes.failed }] : message;
+  });
+}
