@@ -15,7 +15,7 @@ import { fitMaterial } from './reflection_material';
 import { repeatAnswer } from './repeated_answer';
 import { cutText, shareRoom } from './shared_room';
 
-const TOKENS_PER_PICTURE = 800;
+export const TOKENS_PER_PICTURE = 800;
 /** What all services take that take any. */
 const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 /** So much of a model's room goes to the files of one message; a log alone may be a hundred times as long. */
@@ -73,7 +73,7 @@ function showFile(
         data: bytes,
         mediaType: 'application/pdf',
         filename: name,
-        providerOptions: { instead: { text: told.part.text, tokens } },
+        providerOptions: { instead: { id, text: told.part.text, tokens } },
       },
     };
   }

@@ -1,13 +1,27 @@
 import type { FilePart, ModelMessage } from 'ai';
+import { recordOf } from '../../shared/api/json_record';
 import { estimateTokens } from '../models/context_usage';
+import { listPictures } from './pictures';
 
 /** What a page may take beside its text, for those who look at it, too. */
 const TOKENS_PER_PAGE = 800;
 
 /** A document as it is, with what stands in its place for a service that doesn't take it. */
 export interface DocumentPart extends FilePart {
-  providerOptions: { instead: { text: string; tokens: number } };
+  providerOptions: { instead: { id: string; text: string; tokens: number } };
 }
+
+function readDocument({ data, providerOptions }: FilePart) {
+  const { id, tokens } = recordOf(providerOptions?.instead);
+  return { id: String(id), tokens: Number(tokens), bytes: data instanceof Uint8Array ? data.length : 0 };
+}
+
+export const listDocuments = (messages: readonly ModelMessage[]) =>
+  messages.flatMap(({ role, content }) =>
+    role === 'user' && typeof content !== 'string'
+      ? content.filter((part) => part.type === 'file').map(readDocument)
+      : [],
+  );
 
 export const tokensOfDocument = (text: string, pages: number): number =>
   estimateTokens(text) + pages * TOKENS_PER_PAGE;
@@ -18,16 +32,25 @@ export const insteadOf = ({ filename = '', providerOptions }: FilePart): string 
 };
 
 export const hasDocuments = (messages: readonly ModelMessage[]): boolean =>
-  messages.some(
-    ({ role, content }) =>
-      role === 'user' && Array.isArray(content) && content.some(({ type }) => type === 'file'),
-  );
+  listDocuments(messages).length > 0;
 
-export function withoutDocuments(messages: readonly ModelMessage[]): ModelMessage[] {
+/** The largest document, where no picture is larger. */
+export function findHeaviestDocument(messages: readonly ModelMessage[]) {
+  const largest = listDocuments(messages).toSorted((left, right) => right.bytes - left.bytes)[0];
+  return largest && listPictures(messages).every(({ bytes }) => bytes < largest.bytes) ? largest : null;
+}
+
+/** Their text in place of documents: of all, or of those with certain ids. */
+export function withoutDocuments(
+  messages: readonly ModelMessage[],
+  isRefused: (id: string) => boolean = () => true,
+): ModelMessage[] {
   return messages.map((message) => {
     if (message.role !== 'user' || typeof message.content === 'string') return message;
     const content = message.content.map((part) =>
-      part.type === 'file' ? { type: 'text' as const, text: insteadOf(part) } : part,
+      part.type === 'file' && isRefused(readDocument(part).id)
+        ? { type: 'text' as const, text: insteadOf(part) }
+        : part,
     );
     return { ...message, content };
   });

@@ -151,6 +151,23 @@ test('a full context is compacted, and what a service has no room for is left ou
   expect(notice?.tokensAfter).toBeLessThan(Number(notice?.tokensBefore));
 });
 
+test('a busy minute costs no conversation anything, and what fills one by itself is shortened', async () => {
+  const reason = 'This request would exceed your rate limit of 3,000 input tokens per minute.';
+  let isBusy = false;
+  const isLong = (body: JsonRecord) => JSON.stringify(body.messages).length > 12_000;
+  await addService('Metered', { refuse: (body) => (isBusy || isLong(body) ? reason : null) });
+  const session = await openSession();
+  await chat(session, 'Metered', 'The code is 4711');
+  isBusy = true;
+  const refused = await chat(session, 'Metered', 'Hello?');
+  expect(refused.at(-2)).toMatchObject({ error: expect.stringContaining('Try again later') });
+  isBusy = false;
+  await chat(session, 'Metered', 'x'.repeat(4000));
+  const shortened = await chat(session, 'Metered', 'y'.repeat(4000));
+  expect([...noticesIn(refused), ...noticesIn(shortened)]).toMatchObject([{ reason: 'left_out' }]);
+  expect(shortened.at(-2)).toMatchObject({ eventType: 'turn_completed' });
+});
+
 test('a summary of what was cleared meanwhile is thrown away', async () => {
   const service = await addService('Thoughtful', { firstWordAfterMs: 1000 });
   const session = await openSession();

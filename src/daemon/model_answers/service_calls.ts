@@ -1,9 +1,16 @@
 import { HOUR_MS } from '../../shared/durations';
+import { sum } from '../../shared/sum';
 import type { ServiceCall } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import type { AnsweringProtocol } from '../model_client/answering_protocol';
-import { causeOf, contextLimitIn, type FailureCause, isUnreadableCall } from '../model_client/model_failure';
+import {
+  causeOf,
+  contextLimitIn,
+  type FailureCause,
+  isUnreadableCall,
+  minuteLimitIn,
+} from '../model_client/model_failure';
 import type {
   HearPiece,
   ModelAnswer,
@@ -18,11 +25,13 @@ import { askWindow } from '../providers/ask_window';
 import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
+import { TOKENS_PER_PICTURE } from './conversation';
+import { findHeaviestDocument, listDocuments, withoutDocuments } from './document_parts';
 import { fitReading } from './fitted_reading';
 import { KnownManners } from './known_manners';
 import { MannerSearch } from './manner_search';
 import { PictureNews } from './picture_news';
-import { hasPictures, isAboutPictures } from './pictures';
+import { hasPictures, isAboutPictures, listPictures } from './pictures';
 import { countReading, type Question } from './question';
 import { ShorterReading } from './shorter_reading';
 import { SmallerPictures } from './smaller_pictures';
@@ -73,6 +82,12 @@ function signReply(reply: ModelAnswer, name: string): ModelAnswer {
   return { ...reply, messages, calls };
 }
 
+/** With about what pictures and pages take beside their words. */
+const countRequest = (request: ModelRequest): number =>
+  countReading(request) +
+  sum(listDocuments(request.messages).map(({ tokens }) => tokens)) +
+  listPictures(request.messages).length * TOKENS_PER_PICTURE;
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -82,6 +97,8 @@ export class ServiceCalls {
   private readonly manners = new KnownManners();
   private readonly smallerPictures = new SmallerPictures();
   private readonly pictureNews = new PictureNews(this.smallerPictures);
+  /** The documents that were too much for a service, which gets their text instead; by the ids of both. */
+  private readonly heavyDocuments = new Set<string>();
   /** When the services were asked how much room their models have. */
   private readonly askedAt = new Map<string, number>();
 
@@ -165,13 +182,19 @@ export class ServiceCalls {
     const search = new MannerSearch(candidate, { baseUrl, own, known });
     const parts = new ShorterReading(question);
     let pictureRefusal = '';
+    /** The smallest request that there was no room for. */
+    let refusedTokens = Number.POSITIVE_INFINITY;
     for (;;) {
       const { manners } = search;
-      const { reading } = parts;
+      const isHeavy = (document: string) => this.heavyDocuments.has(`${id}/${document}`);
+      const reading = { ...parts.reading, messages: withoutDocuments(parts.reading.messages, isHeavy) };
       const request = await this.writeRequest(model, account, search, { ...question, ...reading });
       const tellOfPictures = () => this.pictureNews.tell(id, reading, manners, pictureRefusal, question);
       const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
+        // Few services tell how much room their models have, and what refuses everything is no want of room.
+        if (refusedTokens < Number.POSITIVE_INFINITY)
+          this.providers.windows.noteRefused(model, refusedTokens);
         const learned = search.learnFrom(reply, reading);
         // Where there is nothing new, another conversation may have found out more meanwhile.
         if (JSON.stringify(learned) !== JSON.stringify(known)) {
@@ -184,11 +207,15 @@ export class ServiceCalls {
       const isWithPictures = hasPictures(request.messages);
       const isAboutPicture = isWithPictures && isAboutPictures(status, detail);
       if (isAboutPicture) pictureRefusal = hideKey(detail, account.key);
-      if (causeOf(reply) === 'tooLong' && !reply.hasSpoken && !isAboutPicture) {
-        const limit = contextLimitIn(detail) ?? Number.POSITIVE_INFINITY;
-        // Few services tell how much room their models have.
-        if (!isWithPictures)
-          this.providers.windows.noteRefused(model, Math.min(limit, countReading(reading)));
+      const isTooLong = causeOf(reply) === 'tooLong' && !reply.hasSpoken;
+      const document = isTooLong && findHeaviestDocument(request.messages);
+      if (document) {
+        this.heavyDocuments.add(`${id}/${document.id}`);
+        continue;
+      }
+      if (isTooLong && !isAboutPicture) {
+        const limit = contextLimitIn(detail) ?? minuteLimitIn(detail) ?? Number.POSITIVE_INFINITY;
+        if (!isWithPictures) refusedTokens = Math.min(refusedTokens, limit, countReading(reading));
         if (!(isWithPictures && parts.isShortFor(limit)) && parts.shorten(limit)) continue;
         if (!isWithPictures) return reply;
       }
@@ -247,6 +274,6 @@ export class ServiceCalls {
       if (!reply || hasWorked(reply)) count(describeCall(reply));
     }
     if (reply.kind === 'answered') await tellFirst();
-    return reply;
+    return reply.kind === 'failed' ? { ...reply, tokens: countRequest(request) } : reply;
   }
 }

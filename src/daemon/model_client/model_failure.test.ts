@@ -6,6 +6,17 @@ test.each([
   [400, 'The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).', 'tooLong'],
   [400, 'the request exceeds the available context size. try increasing the context size', 'tooLong'],
   [429, 'Request too large for this model on tokens per min (TPM): Limit 30000, Requested 50000.', 'tooLong'],
+  [429, 'Rate limit reached on tokens per min (TPM): Limit 30000, Used 29000, Requested 2000.', 'busy'],
+  [
+    429,
+    'Your organization’s rate limit of 30,000 input tokens per minute. Reduce the prompt length.',
+    'busy',
+  ],
+  // As this side counts them; the service may find more.
+  [429, 'This would exceed your rate limit of 30,000 input tokens per minute.', 'busy', 12_000],
+  [429, 'This would exceed your rate limit of 30,000 input tokens per minute.', 'tooLong', 20_000],
+  [429, 'This would exceed your rate limit of 50 requests per minute.', 'busy', 20_000],
+  [429, 'Tokens per minute limit exceeded - too many tokens processed.', 'busy', 20_000],
   // A shorter conversation would have to wait, too.
   [429, 'Too many tokens, please wait before trying again.', 'busy'],
   // Where more is sold says nothing of what went wrong.
@@ -17,8 +28,8 @@ test.each([
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [400, 'model "llama9" not found, try pulling it first', 'model'],
   [500, 'EOF', 'refused'],
-])('a service that answers %i: %s', (status, detail, cause) => {
-  expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail })).toBe(cause);
+])('a service that answers %i: %s', (status, detail, cause, tokens?: number) => {
+  expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail, tokens })).toBe(cause);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { inSystemLanguage, type Wording } from '../common/language';
-import type { ServiceFailure, Shortfall } from './model_request';
+import type { ServiceFailure, ServiceRefusal, Shortfall } from './model_request';
 
 export type FailureCause =
   'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'refused' | FailureKind;
@@ -54,8 +54,9 @@ const patterns = {
   key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
   credit: /insufficient.{0,9}funds|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
   tooLong:
-    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|longer than the maximum|reduce the length|超长/i,
-  busy: /overload|too many requests|rate.?limit|at capacity/i,
+    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|longer than the maximum|payload size exceeds|reduce the length|超长/i,
+  busy: /overload|too many requests|at capacity/i,
+  minute: /rate.?limit|\bper.min|\bTPM\b/i,
   model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
 
@@ -110,6 +111,28 @@ export function outputLimitIn(failure: ServiceFailure, asked: number | null): nu
   return limit >= FEWEST_OUTPUT_TOKENS ? limit : null;
 }
 
+/** How much services say that they read in a minute. */
+const MINUTE_LIMIT =
+  /(\d[\d,]*) (?:input )?tokens per.min|(?:tokens per.min|\bTPM\b).*?\blimit:? (\d[\d,]*)/i;
+/** A request with so much of that would have to wait for almost every other one. */
+const MINUTE_SHARE = 0.8;
+/** Services count up to that much more than this side does. */
+const MOST_COUNTED = 1.5;
+
+export function minuteLimitIn(detail: string): number | null {
+  const [, before, after] = MINUTE_LIMIT.exec(detail) ?? [];
+  const told = before ?? after;
+  return told ? readNumber(told) : null;
+}
+
+/** Whether a request would have been too long for a service's minute by itself. */
+function fillsMinute({ detail, tokens = 0 }: ServiceRefusal): boolean {
+  const limit = minuteLimitIn(detail);
+  const [, requested] = /\brequested:? (\d[\d,]*)/i.exec(detail) ?? [];
+  const counted = requested ? readNumber(requested) : tokens * MOST_COUNTED;
+  return limit !== null && counted > limit * MINUTE_SHARE;
+}
+
 /** Services name pages, as the one for bills, whatever went wrong. */
 const ADDRESSES = /(https?:\/|\.\w+)\/[\w./?=&%#~:@+-]*/gi;
 
@@ -119,11 +142,12 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   const { status } = failure;
   const detail = failure.detail.replace(ADDRESSES, '');
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
+  const isAboutMinute = patterns.minute.test(detail);
+  const isTooLong = status === 413 || (isAboutMinute ? fillsMinute(failure) : patterns.tooLong.test(detail));
   // The conversation isn't to blame where the model was only to write less.
-  const isTooLong = (status === 413 || patterns.tooLong.test(detail)) && !isAboutOutput(detail);
-  if (isTooLong) return 'tooLong';
+  if (isTooLong && !isAboutOutput(detail)) return 'tooLong';
   if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
-  if (status === 429 || status === 529 || patterns.busy.test(detail)) return 'busy';
+  if (status === 429 || status === 529 || isAboutMinute || patterns.busy.test(detail)) return 'busy';
   // A local server that still loads its model answers so.
   if (status === 503) return 'unready';
   if (status === 404 || patterns.model.test(detail)) return 'model';

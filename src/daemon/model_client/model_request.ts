@@ -67,6 +67,8 @@ export type ServiceFailure = {
       kind: 'failed';
       status: number | null;
       detail: string;
+      /** About how much there was to read. */
+      tokens?: number;
       /** It was there, and has ended the connection without a word. */
       hasHungUp?: boolean;
     }
