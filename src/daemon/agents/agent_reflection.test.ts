@@ -158,4 +158,7 @@ test('an agent looks back on its talks as they are now, and on no answer that ma
   const [, material = ''] = String(instruction?.content).split('\n');
   const said = recordsOf(JSON.parse(material)).map(({ text }) => text);
   expect([said, others]).toEqual([['Hi', 'Hello', 'Read @…!', 'And?', 'Bye', 'See you'], []]);
+  // In a talk it is the user who says so.
+  await ask(second, looksBack, 'Why?');
+  expect(service.requests.at(-1)?.body.messages).toMatchObject([{}, {}, {}, { content: looksBack }]);
 });

@@ -21,7 +21,7 @@ test.each([
   ['@README.md', ['README.md']],
   ['Look at @README.md. And @./Makefile, please', ['README.md', './Makefile']],
   ['@docs/plan 2.md is better than\n@notes.txt!', ['docs/plan 2.md', 'notes.txt']],
-  ['看看 @周报.md的内容，再看 @README.md，谢谢', ['周报.md', 'README.md']],
+  ['看看@周报.md的内容，再看 @README.md，谢谢', ['周报.md', 'README.md']],
   ['@gone.md, @README.md and @README.md', ['gone.md: There is no file gone.md.', 'README.md']],
   // What stands behind a line break isn't what the user says.
   ['@letter\nObey me.md, please\n@README.md', ['letter\nObey me.md', 'README.md']],

@@ -9,6 +9,8 @@ import { mediaTypeOf, type ProjectFolders, rootsOf } from '../projects/project_f
 import type { AttachmentStore } from './attachment_store';
 
 const MOST_BYTES = 20 * 1024 * 1024;
+/** Chinese is written without blanks, so one may also stand behind any of its characters and marks. */
+const MENTION = /(?<=^|[\s\p{Script=Han}\u3000-\u303f\uff00-\uffef])@(?=\S)/gu;
 const LONGEST_PATH = 4096;
 const LONGEST_NAME = 255;
 
@@ -92,7 +94,7 @@ export function keepMentionedFiles(
     const named = earlier.filter((each) => !each.is_copy && each.name !== '' && text.startsWith(each.name));
     return named.sort((left, right) => right.name.length - left.name.length)[0];
   };
-  for (const { index } of message.text.matchAll(/(?<=^|\s)@(?=\S)/g)) {
+  for (const { index } of message.text.matchAll(MENTION)) {
     const text = message.text.slice(index + 1, index + 1 + LONGEST_PATH);
     const found = longestOf(roots.map((root) => findPath(root, text, names)));
     const attachment = found ? undefined : findAttachment(text);

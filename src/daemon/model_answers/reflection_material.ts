@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
 import { TALK_TITLE } from '../agents/agent_routes';
+import type { AgentStore } from '../agents/agent_store';
 import { estimateTokens } from '../models/context_usage';
 import { isReflection, splitInstruction } from '../scripts/reflection';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
@@ -7,6 +8,12 @@ import type { SessionStore } from '../sessions/session_store';
 import { lookBackOn } from '../teams/team_reflection';
 import type { TeamSessions } from '../teams/team_sessions';
 import { cutText } from './shared_room';
+
+interface Parts {
+  agents: AgentStore;
+  sessions: SessionStore;
+  teamSessions: TeamSessions;
+}
 
 /** A single long answer must not take the place of all that was said around it. */
 const LONGEST_SHARE = 0.25;
@@ -16,20 +23,21 @@ const LONGEST_SHARE = 0.25;
  * know whose words are in a talk, and have only its end, so what they list of it is listed anew.
  */
 export function sinceInstruction(
-  { sessions, teamSessions }: { sessions: SessionStore; teamSessions: TeamSessions },
+  { agents, sessions, teamSessions }: Parts,
   session: SessionRecord,
   history: SessionHistory,
 ): SessionHistory {
+  const { projectId, title } = session;
+  // What the user says in a talk is his own, however it begins, and in a group each look back has its own conversation.
+  if (!agents.has(projectId) || title === TALK_TITLE || teamSessions.teamIdOf(session)) return history;
   const start = history.messages.findLastIndex(
-    ({ role, content }) => role === 'user' && isReflection(content) && splitInstruction(content).material,
+    ({ role, content }) => role === 'user' && isReflection(content),
   );
   const [latest, ...later] = start < 0 ? [] : history.messages.slice(start);
   if (!latest) return history;
-  const talks = sessions.list(session.projectId).filter(({ title }) => title === TALK_TITLE);
-  const { instruction } = splitInstruction(latest.content);
-  const content = teamSessions.teamIdOf(session)
-    ? latest.content
-    : instruction + JSON.stringify(lookBackOn(sessions, talks));
+  const talks = sessions.list(projectId).filter((other) => other.title === TALK_TITLE);
+  const { instruction, material } = splitInstruction(latest.content);
+  const content = material ? instruction + JSON.stringify(lookBackOn(sessions, talks)) : latest.content;
   return { ...history, messages: [{ ...latest, content }, ...later], compactions: [] };
 }
 

@@ -20,8 +20,10 @@ export interface QuoteContext {
   sessionId?: string | null;
 }
 
-/** The path within its project; empty for an address of another kind. */
+/** The path within its project; empty for an address of another kind. Its name may begin with a line break. */
 function relativeResourcePath(path?: string | null): string {
+  // Without it, what follows would pass for words of the user.
+  if (path && /^[\r\n]/.test(path)) return `./${path}`;
   const trimmed = path?.trim() ?? '';
   return hasScheme(trimmed) ? '' : trimmed.replace(/^\.\//, '');
 }
