@@ -55,7 +55,8 @@ export async function compact(
   const ask = (refusals = 0): Promise<string | null> => {
     const said = whatWasSaid(history.messages, chosen.model, refusals);
     const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
-    return summarise(daemon, session, chosen, { history: earlier, focus, signal }).catch((error: unknown) => {
+    const request = { history: earlier, focus, takesHalf: fromSeq !== undefined, signal };
+    return summarise(daemon, session, chosen, request).catch((error: unknown) => {
       if (!hasUntaken(history.messages, chosen.model, refusals)) throw error;
       return ask(refusals + 1);
     });

@@ -168,6 +168,43 @@ test('a busy minute costs no conversation anything, and what fills one by itself
   expect(shortened.at(-2)).toMatchObject({ eventType: 'turn_completed' });
 });
 
+test.each([
+  ['once, and a shorter one is whole', ['length', 'stop'], 'Summary 2', 'Summary 2'],
+  [
+    'whatever it is asked',
+    ['length', 'length'],
+    'The code is 4711',
+    'Summary 2\n[Here the summary breaks off.]',
+  ],
+  ['by a filter', ['content_filter'], 'The code is 4711', 'yyy'],
+])(
+  'half a summary stands for nothing that there is room for, where it is cut %s',
+  async (how, ends, byHand, byItself) => {
+    let count = 0;
+    const service = await startModelService((body) => {
+      if (!JSON.stringify(listOf(body.messages).at(-1)).includes('Write the summary'))
+        return { text: 'Fine.' };
+      count += 1;
+      return { text: `Summary ${count}`, end: ends[count - 1] };
+    });
+    endings.push(() => service.stop());
+    const provider = { baseUrl: service.baseUrl, key: SERVICE_KEY };
+    await addProvider(how, { ...provider, modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
+    const latest = () =>
+      textOf(recordOf(listOf(service.requests.at(-1)?.body.messages)[1]), 'content').slice(0, 100);
+    const session = await openSession();
+    await chat(session, how, 'The code is 4711');
+    await client.callRoute('/api/v1/sessions/compact', session).catch(() => undefined);
+    await chat(session, how, 'And then?');
+    expect(latest()).toContain(byHand);
+    count = 0;
+    const full = await openSession();
+    for (const text of ['The code is 4711', 'x'.repeat(12_000), 'y'.repeat(12_000)])
+      await chat(full, how, text);
+    expect(latest()).toContain(byItself);
+  },
+);
+
 test('a summary of what was cleared meanwhile is thrown away', async () => {
   const service = await addService('Thoughtful', { firstWordAfterMs: 1000 });
   const session = await openSession();

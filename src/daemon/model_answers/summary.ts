@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
-import { describeFailure } from '../model_client/model_failure';
+import { describeFailure, describeShortfall } from '../model_client/model_failure';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -25,6 +25,10 @@ Keep what was decided, found out and promised, names, numbers and open questions
 const SUMMARY_SHARE = 0.12;
 const MOST_WORDS = 1000;
 const TOKENS_PER_WORD = 2;
+/** Models count their words badly, so one that has written too much is asked for a third of what it could write. */
+const SHORTER = 3;
+const FEWEST_WORDS = 50;
+const BREAKS_OFF = '\n[Here the summary breaks off.]';
 
 /** How long a summary is at most, in tokens, for a model with that much room. */
 export const longestSummary = (room: number): number =>
@@ -50,6 +54,8 @@ interface SummaryRequest {
   /** As far as it is to be summarised. */
   history: SessionHistory;
   focus: string | null;
+  /** Half a summary is better than none: there is no room for the conversation itself. */
+  takesHalf: boolean;
   /** Ends the work; otherwise it has a limited time. */
   signal?: AbortSignal;
 }
@@ -59,7 +65,7 @@ export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
   chosen: ChosenModel,
-  { history, focus, signal }: SummaryRequest,
+  { history, focus, takesHalf, signal }: SummaryRequest,
 ): Promise<string | null> {
   const { model } = chosen;
   if (isScripted(model)) return null;
@@ -73,30 +79,43 @@ export async function summarise(
   const ending = signal ?? AbortSignal.timeout(TIME_LIMIT_MS);
   await readDocuments(daemon.attachments, session.sessionId, history.messages, ending);
   /** The conversation as far back as there is room for it, with the question. */
-  const ask = (room: number): ModelMessage[] => {
+  const ask = (room: number, order: string): ModelMessage[] => {
     const left = room - estimateTokens(instructions);
     const { messages } = repeatConversation(daemon.attachments, session.sessionId, history, left);
     // A single message may have been too long to be answered.
     const cut = withoutCalls(messages).map((message) => cutMessage(message, left));
-    return [...cut, { role: 'user', content: 'Write the summary now.' }];
+    return [...cut, { role: 'user', content: order }];
   };
-  let summary = '';
-  const question: Question = {
-    instructions,
-    messages: ask(window),
-    functions: [],
-    shorten: (room) => ({ instructions, messages: ask(room), functions: [] }),
-    retries: 1,
-    signal: ending,
-    count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
+  const most = window * SUMMARY_SHARE;
+  const write = async (order: string) => {
+    let text = '';
+    const question: Question = {
+      instructions,
+      messages: ask(window, order),
+      functions: [],
+      shorten: (room) => ({ instructions, messages: ask(room, order), functions: [] }),
+      retries: 1,
+      signal: ending,
+      count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
+    };
+    const reply = await daemon.services.ask(chosen, question, async (type, piece) => {
+      if (type === 'text') text += piece;
+    });
+    text = text.trim();
+    const isCut = reply.kind === 'answered' && reply.shortfall === 'limit';
+    return { reply, text, isWhole: !isCut && estimateTokens(text) <= most };
   };
-  const reply = await daemon.services.ask(chosen, question, async (type, text) => {
-    if (type === 'text') summary += text;
-  });
-  if (reply.kind === 'answered' && summary.trim() !== '') {
-    return cutText(summary.trim(), window * SUMMARY_SHARE);
+  let written = await write('Write the summary now.');
+  if (!written.isWhole) {
+    const tokens = Math.min(estimateTokens(written.text), most);
+    const words = Math.max(FEWEST_WORDS, Math.floor(tokens / SHORTER));
+    written = await write(`Write the summary now, in ${words} words at most.`);
   }
+  const { reply, text, isWhole } = written;
   const names = { provider: model.providerInstanceId, model: model.modelId };
-  const failure = reply.kind === 'answered' ? { kind: 'cut' as const, hasSpoken: false } : reply;
-  throw new Refusal('unavailable', describeFailure(failure, names));
+  if (reply.kind !== 'answered') throw new Refusal('unavailable', describeFailure(reply, names));
+  const shortfall = reply.shortfall ?? (text === '' ? 'silent' : null);
+  const isEnough = shortfall === null || (shortfall === 'limit' && takesHalf && text !== '');
+  if (!isEnough) throw new Refusal('unavailable', describeShortfall(shortfall, names));
+  return isWhole ? text : cutText(text, most) + BREAKS_OFF;
 }
