@@ -139,7 +139,9 @@ export function SpaceMemoryPage() {
   const texts = useCapabilityTexts();
   const locale = useStore(appLocale);
   const category = findCategory(useStore(router.currentParams).tab);
-  const { snapshot, providers, drivers, forms, isLoading, loadError } = useStore(capabilityCatalog.state);
+  const { snapshot, providers, drivers, forms, areFormsRead, isLoading, loadError } = useStore(
+    capabilityCatalog.state,
+  );
   const { experts = {} } = useStore(spaceSettingsRead.live).value ?? {};
   const [searchText, setSearchText] = useState('');
   const [detail, setDetail] = useState<OpenDetail | null>(null);
@@ -171,9 +173,10 @@ export function SpaceMemoryPage() {
     openProvider(wanted);
   }
 
-  /** A zero is only told once the daemon has answered. */
-  const tell = (count: number) => (count > 0 || snapshot ? count : undefined);
-  const countItems = (id: CapabilityCategoryId) => tell(filterItems(items, id, '').length);
+  // A zero is only told once the daemon has answered.
+  const isRead = (id: CapabilityCategoryId) => snapshot !== null && (areFormsRead || id !== 'connections');
+  const tell = (count: number, isKnown = snapshot !== null) => (count > 0 || isKnown ? count : undefined);
+  const countItems = (id: CapabilityCategoryId) => tell(filterItems(items, id, '').length, isRead(id));
   const counts = {
     providers: tell(providers.length),
     models: tell(countModels(providers)),
@@ -192,7 +195,7 @@ export function SpaceMemoryPage() {
   ) : (
     <DaemonWait>{texts.loading}</DaemonWait>
   );
-  const nothing = !snapshot ? (
+  const nothing = !isRead(category.id) ? (
     unread
   ) : search === '' ? (
     <EmptyState

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProviderDriverSpec, ProviderRecord } from '../../shared/api/provider_records';
 import { activeSpaceRead } from '../stores/active_space_read';
 import { createLiveRead } from '../stores/live_read';
-import type { SpaceExtensions } from '../stores/space_lists';
 import { createCapabilityCatalog } from './capability_catalog';
 
 it('names the drivers of providers also without the capabilities, and keeps what it knows when a read fails', async () => {
@@ -14,11 +14,10 @@ it('names the drivers of providers also without the capabilities, and keeps what
     if (!name) throw new Error('down');
     return { tools: [{ name }], providerDrivers: [{ id: name }] };
   }, []);
-  const extensions = createLiveRead<SpaceExtensions>(what, async () => ({ installed: [], bundles: [] }), []);
   const published: (readonly ProviderDriverSpec[])[] = [];
   const catalog = createCapabilityCatalog({
     capabilities: activeSpaceRead(() => capabilities),
-    extensions: activeSpaceRead(() => extensions),
+    extensions: createLiveRead<readonly InstalledExtensionDto[]>(what, async () => [], []),
     providers: createLiveRead(what, async (): Promise<readonly ProviderRecord[]> => [], []),
     listProviderDrivers: async () => [{ id: 'fallback' }],
     publishDrivers: (drivers) => published.push(drivers),

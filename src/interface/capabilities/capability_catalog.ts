@@ -1,5 +1,6 @@
 import { atom, computed } from 'nanostores';
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProviderDriverSpec, ProviderRecord } from '../../shared/api/provider_records';
 import { listProviderDrivers } from '../data/provider_operations';
 import { formatErrorMessage } from '../design/notify';
@@ -7,7 +8,7 @@ import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { type ActiveSpaceRead, activeSpaceRead } from '../stores/active_space_read';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import type { LiveRead } from '../stores/live_read';
-import { type SpaceExtensions, spaceCapabilities, spaceExtensions } from '../stores/space_lists';
+import { installedExtensions, spaceCapabilities } from '../stores/space_lists';
 import { providerList } from '../stores/text_models';
 import { type PluginSettingsFormSpec, readSettingsForm } from './settings_forms/settings_form_spec';
 
@@ -17,13 +18,14 @@ interface CapabilityCatalogState {
   providers: readonly ProviderRecord[];
   /** What extensions let the user set. */
   forms: readonly PluginSettingsFormSpec[];
+  areFormsRead: boolean;
   isLoading: boolean;
   loadError: string | null;
 }
 
 interface CapabilityCatalogSurroundings {
   capabilities: ActiveSpaceRead<CapabilitySnapshot>;
-  extensions: ActiveSpaceRead<SpaceExtensions>;
+  extensions: LiveRead<readonly InstalledExtensionDto[]>;
   providers: LiveRead<readonly ProviderRecord[]>;
   listProviderDrivers(): Promise<ProviderDriverSpec[]>;
   /** Other screens go by these. */
@@ -38,17 +40,18 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
   const { capabilities, extensions, providers } = surroundings;
   const drivers = atom<readonly ProviderDriverSpec[]>([]);
   const forms = computed(extensions.live, ({ value }) =>
-    (value?.installed ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []),
+    (value ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []),
   );
   const state = computed(
-    [capabilities.live, providers.live, drivers, forms],
-    (snapshot, listed, known, settable): CapabilityCatalogState => {
-      const cause = snapshot.cause ?? listed.cause;
+    [capabilities.live, providers.live, drivers, extensions.live, forms],
+    (snapshot, listed, known, installed, settable): CapabilityCatalogState => {
+      const cause = snapshot.cause ?? listed.cause ?? installed.cause;
       return {
         snapshot: snapshot.value,
         drivers: known,
         providers: listed.value ?? NO_PROVIDERS,
         forms: settable,
+        areFormsRead: installed.value !== null,
         isLoading: snapshot.isAwaited || listed.isAwaited,
         loadError: cause ? formatErrorMessage(cause) : null,
       };
@@ -101,7 +104,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
 
 export const capabilityCatalog = createCapabilityCatalog({
   capabilities: activeSpaceRead(spaceCapabilities),
-  extensions: activeSpaceRead(spaceExtensions),
+  extensions: installedExtensions,
   providers: providerList,
   listProviderDrivers,
   publishDrivers: setProviderDriverCatalog,

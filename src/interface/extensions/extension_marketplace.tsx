@@ -74,8 +74,7 @@ function InstallFromSource() {
   );
 }
 
-/** Everything that can be installed. */
-export function ExtensionMarketplace() {
+function Catalogue() {
   const texts = useExtensionTexts();
   const { bundles, installed, searchQuery, areListsRead, bundlesError } = useStore(extensionsStore.state);
   const found = useMemo(
@@ -85,7 +84,7 @@ export function ExtensionMarketplace() {
   // What is installed already would be offered for installation.
   if (!areListsRead) return !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>;
   return (
-    <div className="flex flex-col gap-panel">
+    <>
       <p className="text-muted-foreground text-xs">{texts.intro}</p>
       {found.length > 0 ? (
         <div
@@ -105,6 +104,15 @@ export function ExtensionMarketplace() {
           {texts.nothingFound}
         </p>
       )}
+    </>
+  );
+}
+
+/** Everything that can be installed. */
+export function ExtensionMarketplace() {
+  return (
+    <div className="flex flex-col gap-panel">
+      <Catalogue />
       <InstallFromSource />
     </div>
   );

@@ -93,7 +93,8 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
             key={row.coordinate}
             row={row}
             testid="ext-installed-row"
-            status={spaceStateOf(row.item, texts)}
+            // The catalogue knows what the space uses.
+            status={areListsRead ? spaceStateOf(row.item, texts) : ''}
             onOpen={onOpen}
           />
         ))}

@@ -24,10 +24,14 @@ it('installs an extension, shows what the space has of it and removes it again',
   await page.viewport(1100, 760);
   let bundles = [robots];
   let refusal = 'The archive is broken';
+  let finishCatalogue = () => {};
+  const catalogue = new Promise<void>((resolve) => {
+    finishCatalogue = resolve;
+  });
   const bridge = scriptBridge({
     getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
     listInstalledExtensions: async () => [],
-    listExtensionBundles: async () => bundles,
+    listExtensionBundles: () => catalogue.then(() => bundles),
     previewExtensionBundle: async () => ({ previewId: 'p1' }),
     async installExtensionBundle() {
       if (refusal) return { success: false, errorMessage: refusal };
@@ -57,7 +61,14 @@ it('installs an extension, shows what the space has of it and removes it again',
     </>,
   );
 
+  // Who knows where an extension lies needs no catalogue.
+  const source = page.getByRole('textbox', { name: 'Where to install from' });
+  await source.fill('/robots');
+  finishCatalogue();
   const install = page.getByTestId('install-bundle-@a.robots');
+  await expect.element(install).toBeVisible();
+  await expect.element(source).toHaveValue('/robots');
+  await source.clear();
   await install.click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('The archive is broken');
   await expect.element(install).toBeEnabled();

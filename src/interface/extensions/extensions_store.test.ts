@@ -1,23 +1,22 @@
 import { expect, it, vi } from 'vitest';
-import type { ExtensionBundle } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { activeSpaceRead } from '../stores/active_space_read';
 import { createLiveRead } from '../stores/live_read';
-import type { SpaceExtensions } from '../stores/space_lists';
 import { createExtensionsStore } from './extensions_store';
 
 function setUp() {
   const answers: ((bundles: ExtensionBundle[] | Promise<never>) => void)[] = [];
   const address = { hash: '' };
-  const lists = createLiveRead<SpaceExtensions>(
-    { zh: '插件', en: 'the extensions' },
-    async () => ({
-      installed: [],
-      bundles: await new Promise<ExtensionBundle[]>((resolve) => answers.push(resolve)),
-    }),
+  const what = { zh: '插件', en: 'the extensions' };
+  const installed = createLiveRead<InstalledExtensionDto[]>(what, async () => [], []);
+  const catalogue = createLiveRead(
+    what,
+    () => new Promise<readonly ExtensionBundle[]>((resolve) => answers.push(resolve)),
     [],
   );
   const store = createExtensionsStore(
-    activeSpaceRead(() => lists),
+    installed,
+    activeSpaceRead(() => catalogue),
     address,
   );
   /** Lets the oldest read end. */

@@ -2,12 +2,13 @@ import { computed, map } from 'nanostores';
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type ActiveSpaceRead, activeSpaceRead } from '../stores/active_space_read';
 import { changerOf } from '../stores/change_state';
-import { type SpaceExtensions, spaceExtensions } from '../stores/space_lists';
+import type { LiveRead } from '../stores/live_read';
+import { extensionCatalogue, installedExtensions } from '../stores/space_lists';
 import { improveBundle } from './extension_bundle';
 
 const ADDRESS = '#extensions';
 
-const NONE: SpaceExtensions = { installed: [], bundles: [] };
+const NONE: readonly never[] = [];
 
 interface ExtensionsState {
   searchQuery: string;
@@ -23,19 +24,26 @@ interface ExtensionsState {
 }
 
 /** The extensions of the active space, and which of them the user looks at. */
-export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, address: { hash: string }) {
+export function createExtensionsStore(
+  installed: Pick<LiveRead<readonly InstalledExtensionDto[]>, 'live' | 'retry'>,
+  catalogue: ActiveSpaceRead<readonly ExtensionBundle[]>,
+  address: { hash: string },
+) {
   const looking = map({ searchQuery: '', selectedBundleId: null as string | null });
   const change = changerOf(looking);
-  const bundles = computed(lists.live, ({ value }) => (value ?? NONE).bundles.map(improveBundle));
+  const bundles = computed(catalogue.live, ({ value }) => (value ?? NONE).map(improveBundle));
   const state = computed(
-    [looking, lists.live, bundles],
-    (own, { value, error, isAwaited }, improved): ExtensionsState => ({
+    [looking, installed.live, catalogue.live, bundles],
+    (own, present, offered, improved): ExtensionsState => ({
       ...own,
-      bundles: improved,
-      installed: (value ?? NONE).installed,
-      areListsRead: value !== null,
-      bundlesLoading: isAwaited || (value === null && error === null),
-      bundlesError: error,
+      // Nobody knows yet which of them are installed.
+      bundles: present.value ? improved : NONE,
+      installed: present.value ?? NONE,
+      areListsRead: present.value !== null && offered.value !== null,
+      bundlesLoading: [present, offered].some(
+        ({ value, error, isAwaited }) => isAwaited || (value === null && error === null),
+      ),
+      bundlesError: present.error ?? offered.error,
     }),
   );
 
@@ -43,7 +51,9 @@ export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, a
     state,
 
     /** Reads the lists as they are now, for who waits for them. Never rejects. */
-    reloadExtensions: lists.retry,
+    async reloadExtensions(): Promise<void> {
+      await Promise.all([installed.retry(), catalogue.retry()]);
+    },
 
     search: (searchQuery: string) => change({ searchQuery }),
 
@@ -83,6 +93,7 @@ export function createExtensionsStore(lists: ActiveSpaceRead<SpaceExtensions>, a
 }
 
 export const extensionsStore = createExtensionsStore(
-  activeSpaceRead(spaceExtensions),
+  installedExtensions,
+  activeSpaceRead(extensionCatalogue),
   typeof window === 'undefined' ? { hash: '' } : window.location,
 );

@@ -1,5 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { Expert } from '../../shared/api/space_settings';
@@ -9,10 +10,10 @@ import type { LiveRead } from './live_read';
 import { setRendererCatalog } from './renderer_catalog';
 import {
   assistantSessionList,
-  type SpaceExtensions,
+  extensionCatalogue,
+  installedExtensions,
   spaceAgents,
   spaceCapabilities,
-  spaceExtensions,
   spaceTeams,
 } from './space_lists';
 import { showExperts, spaceExperts, spaceSettingsRead } from './space_settings_store';
@@ -21,6 +22,11 @@ import { refreshUsageSnapshot } from './usage_snapshot_store';
 import { windowNews } from './window_news';
 
 const pause = (durationMs: number) => new Promise((resolve) => setTimeout(resolve, durationMs));
+
+interface SpaceExtensions {
+  installed: readonly InstalledExtensionDto[];
+  bundles: readonly ExtensionBundle[];
+}
 
 type Reading = Pick<LiveRead<unknown>, 'read' | 'readAhead'>;
 
@@ -59,9 +65,13 @@ export async function prefetchSpaceCatalog(spaceId: string): Promise<void> {
   await pause(60);
   followRenderers(spaceId);
   await Promise.all(
-    [spaceCapabilities(spaceId), providerList, spaceExtensions(spaceId), spaceSettingsRead].map((list) =>
-      load(list),
-    ),
+    [
+      spaceCapabilities(spaceId),
+      providerList,
+      installedExtensions,
+      extensionCatalogue(spaceId),
+      spaceSettingsRead,
+    ].map((list) => load(list)),
   );
   await pause(120);
   void refreshUsageSnapshot();
@@ -78,9 +88,15 @@ export const spaceCatalogCache = {
   getCachedCapabilities: (spaceId: string) => spaceCapabilities(spaceId).known.get().value,
   setCachedCapabilities: (spaceId: string, snapshot: CapabilitySnapshot) =>
     spaceCapabilities(spaceId).set(snapshot),
-  getCachedExtensions: (spaceId: string) => spaceExtensions(spaceId).known.get().value,
-  setCachedExtensions: (spaceId: string, extensions: SpaceExtensions) =>
-    spaceExtensions(spaceId).set(extensions),
+  getCachedExtensions(spaceId: string): SpaceExtensions | null {
+    const installed = installedExtensions.known.get().value;
+    const bundles = extensionCatalogue(spaceId).known.get().value;
+    return installed && bundles && { installed, bundles };
+  },
+  setCachedExtensions(spaceId: string, { installed, bundles }: SpaceExtensions): void {
+    installedExtensions.set(installed);
+    extensionCatalogue(spaceId).set(bundles);
+  },
   getCachedAssistantSessions: (_spaceId: string) => assistantSessionList.known.get().value,
   setCachedAssistantSessions: (_spaceId: string, sessions: AssistantSessionSummary[]) =>
     assistantSessionList.set(sessions),
@@ -88,7 +104,9 @@ export const spaceCatalogCache = {
   setCachedProviders: (_spaceId: string, providers: readonly ProviderRecord[]) => providerList.set(providers),
   loadTeams: (spaceId: string, force?: boolean) => load(spaceTeams(spaceId), force),
   loadExperts: (_spaceId: string, force?: boolean) => load(spaceSettingsRead, force),
-  loadExtensions: (spaceId: string, force?: boolean) => load(spaceExtensions(spaceId), force),
+  async loadExtensions(spaceId: string, force?: boolean): Promise<void> {
+    await Promise.all([load(installedExtensions, force), load(extensionCatalogue(spaceId), force)]);
+  },
   /** Nothing where they have never been read. */
   async loadProviders(_spaceId: string, force?: boolean): Promise<readonly ProviderRecord[] | null> {
     await load(providerList, force);

@@ -93,20 +93,17 @@ export const spaceCapabilities = perSpace((spaceId) =>
   }),
 );
 
-export interface SpaceExtensions {
-  installed: readonly InstalledExtensionDto[];
-  bundles: readonly ExtensionBundle[];
-}
+/** The extensions that are installed, whatever the space. */
+export const installedExtensions = createLiveRead<readonly InstalledExtensionDto[]>(
+  { zh: '已安装的插件', en: 'the installed extensions' },
+  listInstalledExtensions,
+);
 
-/** The extensions that are installed, and the catalogue of those that a space can have. */
-export const spaceExtensions = perSpace((spaceId) =>
-  createLiveRead<SpaceExtensions>({ zh: '插件', en: 'the extensions' }, async () => {
-    const [installed, bundles] = await Promise.all([
-      listInstalledExtensions(),
-      listExtensionBundles({ spaceId }),
-    ]);
-    return { installed, bundles };
-  }),
+/** The extensions that a space can have. */
+export const extensionCatalogue = perSpace((spaceId) =>
+  createLiveRead<readonly ExtensionBundle[]>({ zh: '插件目录', en: 'the catalogue of extensions' }, () =>
+    listExtensionBundles({ spaceId }),
+  ),
 );
 
 /** The conversations with the built-in assistant. */
