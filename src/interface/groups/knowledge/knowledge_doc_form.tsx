@@ -8,7 +8,7 @@ import { ChoiceButtons } from '../../design/choice_buttons';
 import { handFocusTo } from '../../design/focus_handover';
 import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine, SavedMark } from '../../design/message_lines';
+import { ErrorLine, HeaderMessages, SavedMark } from '../../design/message_lines';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { Textarea } from '../../design/textarea';
 import { useEscape } from '../../design/use_escape';
@@ -380,22 +380,35 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
             {isSaving ? texts.saving : saveText}
           </Button>
         </div>
+        <HeaderMessages>
+          {notice && (
+            <SavedMark testid="knowledge-editor-notice" className="justify-end">
+              {notice}
+            </SavedMark>
+          )}
+          {hasConflict && (
+            <Card
+              variant="warning"
+              role="alert"
+              testid="knowledge-conflict-banner"
+              className="flex-row items-center gap-panel px-card-compact py-card-pad-sm text-xs"
+            >
+              <span className="flex-1 leading-relaxed">{texts.conflict}</span>
+              <Button
+                variant="outline"
+                size="xs"
+                testid="knowledge-reload-latest"
+                onClick={props.onReloadLatest}
+              >
+                {texts.reloadLatest}
+              </Button>
+            </Card>
+          )}
+          {!hasConflict && props.error && (
+            <ErrorLine testid="knowledge-editor-error">{props.error}</ErrorLine>
+          )}
+        </HeaderMessages>
       </header>
-      {notice && <SavedMark testid="knowledge-editor-notice">{notice}</SavedMark>}
-      {hasConflict && (
-        <Card
-          variant="warning"
-          role="alert"
-          testid="knowledge-conflict-banner"
-          className="flex-row items-center gap-panel px-panel py-card-compact text-sm"
-        >
-          <span className="flex-1 leading-relaxed">{texts.conflict}</span>
-          <Button variant="outline" size="sm" testid="knowledge-reload-latest" onClick={props.onReloadLatest}>
-            {texts.reloadLatest}
-          </Button>
-        </Card>
-      )}
-      {!hasConflict && props.error && <ErrorLine testid="knowledge-editor-error">{props.error}</ErrorLine>}
       {doc?.sourceGoalIds && doc.sourceGoalIds.length > 0 && (
         <div data-testid="knowledge-source-goals" className="flex flex-wrap items-center gap-stack text-xs">
           <span className="text-muted-foreground">{texts.sourceGoals}</span>

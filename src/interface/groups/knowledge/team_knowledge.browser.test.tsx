@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { createRoot } from 'react-dom/client';
-import { expect, it } from 'vitest';
-import { page } from 'vitest/browser';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setAppLocale } from '../../stores/locale_store';
@@ -9,12 +9,12 @@ import { findAccessProblems } from '../testing/access_problems';
 import { createKnowledgeService } from '../testing/knowledge_service';
 import { TeamKnowledgeWorkspace } from './team_knowledge_workspace';
 
-function Knowledge() {
+function Knowledge({ teamId }: { teamId: string }) {
   const [docId, setDocId] = useState<string | null>(null);
   return (
     <div style={{ height: '100vh' }}>
       <TeamKnowledgeWorkspace
-        team={{ id: 't1' }}
+        team={{ id: teamId }}
         spaceId="s1"
         selectedDocId={docId}
         onSelectedDocIdChange={setDocId}
@@ -24,6 +24,15 @@ function Knowledge() {
   );
 }
 
+let root: Root;
+function openKnowledge(teamId: string): HTMLElement {
+  const place = document.body.appendChild(document.createElement('main'));
+  root = createRoot(place);
+  root.render(<Knowledge teamId={teamId} />);
+  return place;
+}
+afterEach(() => root.unmount());
+
 const save = page.getByTestId('knowledge-save-btn');
 const content = page.getByTestId('knowledge-content-textarea');
 const notice = page.getByTestId('knowledge-editor-notice');
@@ -32,13 +41,41 @@ const diffRows = (kind: string) =>
     (row) => row.lastElementChild?.textContent,
   );
 
+it('tells beside "Save" why a version was refused, and leaves the form its room', async () => {
+  await page.viewport(960, 480);
+  const text = { kind: 'sop', loadMode: 'always', contentMd: 'Ships at night' } as const;
+  const { members } = createKnowledgeService([{ docId: 'd', title: 'Harbour', ...text }]);
+  scriptBridge({
+    ...members,
+    updateTeamKnowledgeDoc: async () => {
+      throw new Error('The disk is full. '.repeat(90));
+    },
+  });
+  openKnowledge('t2');
+  const summary = page.getByTestId('knowledge-change-summary');
+  await summary.fill('why');
+  summary.element().scrollIntoView({ block: 'end' });
+  const before = summary.element().getBoundingClientRect().top;
+  await userEvent.keyboard('{Enter}');
+  const failure = page.getByTestId('knowledge-editor-error');
+  await expect.element(failure).toBeInTheDocument();
+  const look = () => {
+    const { x, y } = failure.element().getBoundingClientRect();
+    return {
+      isSeen: failure.element().contains(document.elementFromPoint(x + 5, y + 5)),
+      movesForm: Math.abs(summary.element().getBoundingClientRect().top - before) > 1,
+      hasRoom: document.elementFromPoint(x + 5, innerHeight / 2)?.closest('header') === null,
+    };
+  };
+  await expect.poll(look).toEqual({ isSeen: true, movesForm: false, hasRoom: true });
+});
+
 it('keeps every version of a document, compares them and brings one back', async () => {
   await page.viewport(1400, 900);
   setAppLocale('zh-CN');
   const service = createKnowledgeService();
   const bridge = scriptBridge(service.members);
-  const place = document.body.appendChild(document.createElement('main'));
-  createRoot(place).render(<Knowledge />);
+  const place = openKnowledge('t1');
 
   await page.getByTestId('knowledge-empty-create-btn').click();
   await page.getByTestId('knowledge-title-input').fill('发布');
