@@ -64,6 +64,7 @@ const client = {
 } satisfies FilesSurroundings['client'];
 
 const released = vi.fn();
+const openTree = vi.fn();
 
 beforeEach(async () => {
   entries = ['docs', 'docs/a.md', 'docs/b.txt', 'c.png'].map((path) => makeEntry(path));
@@ -72,6 +73,7 @@ beforeEach(async () => {
   leftOut = [];
   reads.mockReset().mockImplementation((path) => `text of ${path}`);
   released.mockReset();
+  openTree.mockReset();
   store = openStore();
   await settle();
 });
@@ -99,6 +101,7 @@ function openStore(): FilesStore {
     findLeadTarget: async () => null,
     knownVersions,
     onQuote: () => {},
+    openTree,
   });
   opened.open();
   return opened;
@@ -157,7 +160,11 @@ it('walks the tree by keyboard', () => {
 it('keeps tabs and open folders through a rename, and forgets what is deleted', async () => {
   select('docs/b.txt');
   select('docs/a.md');
+  store.setScope('docs');
+  store.search('a.md');
   store.startRename(makeEntry('docs'));
+  expect(store.state.get()).toMatchObject({ scope: '', searchText: '', revealed: { path: 'docs' } });
+  expect(openTree).toHaveBeenCalledOnce();
   store.typeRename('..');
   await store.submitRename();
   expect(store.state.get()).toMatchObject({ error: '文件名不合法。', renaming: { name: '..' } });

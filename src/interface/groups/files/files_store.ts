@@ -95,6 +95,8 @@ export interface FilesSurroundings {
   /** The size and time that each file had when the window last listed it; outlives this screen, as the cache does. */
   knownVersions: Map<string, string>;
   onQuote(parts: readonly DraftPart[]): void;
+  /** Names are given in the tree, which may be folded away. */
+  openTree(): void;
 }
 
 interface SelectOptions {
@@ -271,6 +273,11 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     }
   }
 
+  function search(searchText: string): void {
+    change({ searchText });
+    searchInDaemon();
+  }
+
   /** The list doesn't hold everything, so the daemon looks further once the user stops typing. */
   function searchInDaemon(): void {
     clearTimeout(searchDelay);
@@ -356,16 +363,20 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     }
   }
 
-  function showInTree(path: string, options: SelectOptions): void {
-    const entry = findEntry(path);
-    if (!entry) return;
+  function revealRow(path: string): void {
     if (!isInside(path, state.get().scope)) setScope('');
     const above = new Set(pathsTo(parentFolderOf(path)));
     openFolders(
       foldersOf(state.get().entries).flatMap((folder) => (above.has(folder.path) ? folder.path : [])),
     );
-    selectEntry(entry, options);
     change({ revealed: { path } });
+  }
+
+  function showInTree(path: string, options: SelectOptions): void {
+    const entry = findEntry(path);
+    if (!entry) return;
+    revealRow(path);
+    selectEntry(entry, options);
   }
 
   const rows = () => {
@@ -496,10 +507,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       change({ selectedPath: null });
       followSelection();
     },
-    search(searchText: string): void {
-      change({ searchText });
-      searchInDaemon();
-    },
+    search,
     toggleFolder(path: string): void {
       const { expanded } = state.get();
       change({ expanded: new Map(expanded).set(path, !expanded.get(path)) });
@@ -540,7 +548,10 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       followSelection();
     },
 
-    startFolder: (parent = currentFolder()) => change({ notice: '', creating: { parent, name: '' } }),
+    startFolder(parent = currentFolder()): void {
+      surroundings.openTree();
+      change({ notice: '', creating: { parent, name: '' } });
+    },
     typeFolder(name: string): void {
       const { creating } = state.get();
       if (creating) change({ creating: { ...creating, name } });
@@ -566,8 +577,14 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       }
     },
 
-    startRename: ({ path, name = '' }: TeamWorkspaceEntry) =>
-      change({ notice: '', renaming: { path, name } }),
+    startRename({ path, name = '' }: TeamWorkspaceEntry): void {
+      surroundings.openTree();
+      search('');
+      // Of the folder that it shows alone, the tree has no row.
+      if (path === state.get().scope) setScope('');
+      revealRow(path);
+      change({ notice: '', renaming: { path, name } });
+    },
     typeRename(name: string): void {
       const { renaming } = state.get();
       if (renaming) change({ renaming: { ...renaming, name } });

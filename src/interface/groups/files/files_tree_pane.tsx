@@ -306,6 +306,17 @@ function NewFolderForm({ store }: { store: FilesStore }) {
   );
 }
 
+/** How it went what the user has done with the files. */
+export function FilesMessages({ store }: { store: FilesStore }) {
+  const { error, notice } = useStore(store.state);
+  return (
+    <>
+      {error && <ErrorLine testid="team-files-error">{error}</ErrorLine>}
+      {notice && <NoticeLine testid="team-files-notice">{notice}</NoticeLine>}
+    </>
+  );
+}
+
 /** The shared folder as a tree, or the matches of a search in it. */
 export function FilesTreePane(props: PaneProps) {
   const texts = useFilesTexts();
@@ -351,8 +362,7 @@ export function FilesTreePane(props: PaneProps) {
       </span>
       {(error || notice || isTruncated) && (
         <div className="flex flex-col gap-stack px-item-gap pt-item-gap">
-          {error && <ErrorLine testid="team-files-error">{error}</ErrorLine>}
-          {notice && <NoticeLine testid="team-files-notice">{notice}</NoticeLine>}
+          <FilesMessages store={store} />
           {isTruncated && (
             <p
               role="status"

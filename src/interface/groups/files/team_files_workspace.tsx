@@ -32,6 +32,7 @@ import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
+import { HeaderMessages } from '../../design/message_lines';
 import { useTabRow } from '../../design/tab_row';
 import { useEscape } from '../../design/use_escape';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
@@ -49,7 +50,7 @@ import { EntryIcon } from './entry_icon';
 import { formatFileSize, formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';
 import { useFilesTexts } from './files_texts';
-import { FilesTreePane } from './files_tree_pane';
+import { FilesMessages, FilesTreePane } from './files_tree_pane';
 import { TeamFilePreview } from './team_file_preview';
 import { compareEntries, isFolder, lastSegmentOf, pathsTo } from './workspace_tree';
 
@@ -470,6 +471,7 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
       findLeadTarget: () => groupLiveStore.ensureConversation(team.id, PRINCIPAL),
       knownVersions,
       onQuote: (parts) => quote.current(parts),
+      openTree: () => panelSizes.expandPanel(PANEL_ID),
     }),
   );
   useEffect(() => store.open(), [store]);
@@ -541,7 +543,7 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
       </div>
       <div className="flex min-h-none min-w-none flex-1 flex-col">
         {isCollapsed && (
-          <div className="flex shrink-0 border-border-subtle border-b px-panel py-stack">
+          <div className="flex shrink-0 flex-wrap gap-stack border-border-subtle border-b px-panel py-stack">
             <Button
               variant="ghost"
               size="xs"
@@ -554,6 +556,9 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
               <PanelLeftOpen aria-hidden />
               {texts.expandPane}
             </Button>
+            <HeaderMessages>
+              <FilesMessages store={store} />
+            </HeaderMessages>
           </div>
         )}
         <OpenTabs store={store} />
