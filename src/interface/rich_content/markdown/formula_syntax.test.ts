@@ -46,6 +46,7 @@ test.each([
   ['当$z>0$时，取$n$个$x_i$', 'z>0', 'n', 'x_i'],
   ['$ax^2 + bx + c = 0$，$ v = at + v_0 $', 'ax^2 + bx + c = 0', 'v = at + v_0'],
   ['$A = gh / 2$ und $V = ab × h$', 'A = gh / 2', 'V = ab × h'],
+  ['$E = mgh + c$ and $ V = lwh $', 'E = mgh + c', 'V = lwh'],
   ['the $n$th term and the $i$-th', 'n', 'i'],
   ['A ticket is $5, so $n$ of them are $5n$.', 'n', '5n'],
   ['Let $f: X \\to Y$ and $g(x) = $5', 'f: X \\to Y'],

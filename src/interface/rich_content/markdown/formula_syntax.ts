@@ -26,14 +26,16 @@ export function readFormulaBlock(source: string): WrittenFormula | undefined {
 const COMMAND = /\\[a-z]/i;
 /** A formula would run the words together. */
 const SENTENCE = /\s[a-z]{2,}\s|[a-z]{3,}\s+[a-z]{3,}|^\s+\p{Script=Han}+\s+$/iu;
-/** Between signs of arithmetic two letters are a product: `mx`. */
-const PRODUCT = /(?<=(?:^|\s)[-−+±*/·×÷=≠≈<>≤≥]\s)[a-z]{2}(?=\s(?:[-−+±*/·×÷=≠≈<>≤≥]|$))/gi;
+/** Between signs of arithmetic letters are a product: `mx`, `mgh`. */
+const PRODUCT = /(?<=(?:^|\s)[-−+±*/·×÷=≠≈<>≤≥]\s)[a-z]{2,}(?=\s(?:[-−+±*/·×÷=≠≈<>≤≥]|$))/gi;
 
 export function isSentence(text: string): boolean {
-  const others = text.replace(PRODUCT, '');
-  // Where there are words or only prices beside it, it is a word: "$ 12 + IR = $ 15".
+  if (COMMAND.test(text)) return false;
+  if (/^\s*[a-z]/i.test(text)) return SENTENCE.test(text.replace(PRODUCT, ''));
+  // Behind a price they may be words: "$5 - or 6$", "$ 12 + IR = $ 15".
+  const others = text.replace(PRODUCT, (letters) => (letters.length === 2 ? '' : letters));
   const hasVariables = /(?<!\d)[a-z]/i.test(others) && !/[a-z]{3}/i.test(others);
-  return SENTENCE.test(hasVariables ? others : text) && !COMMAND.test(text);
+  return SENTENCE.test(hasVariables ? others : text);
 }
 
 /**
