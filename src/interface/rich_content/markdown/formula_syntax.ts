@@ -31,7 +31,7 @@ const PRODUCT = /(?<=(?:^|\s)[-−+±*/·×÷=≠≈<>≤≥]\s)[a-z]{2,}(?=\s(?
 
 export function isSentence(text: string): boolean {
   if (COMMAND.test(text)) return false;
-  if (/^\s*[a-z]/i.test(text)) return SENTENCE.test(text.replace(PRODUCT, ''));
+  if (/^\$?\s*[a-z]/i.test(text)) return SENTENCE.test(text.replace(PRODUCT, ''));
   // Behind a price they may be words: "$5 - or 6$", "$ 12 + IR = $ 15".
   const others = text.replace(PRODUCT, (letters) => (letters.length === 2 ? '' : letters));
   const hasVariables = /(?<!\d)[a-z]/i.test(others) && !/[a-z]{3}/i.test(others);
