@@ -18,6 +18,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
+import { fieldKeys } from '../field_keys';
 import {
   type ConnectorEditorStore,
   type ConnectorEditorSurroundings,
@@ -157,6 +158,7 @@ function KindFields({ editor }: PartProps): ReactNode {
           placeholder="https://example.com/feed.xml"
           value={form.feedUrl}
           onValueChange={(feedUrl) => changeForm({ feedUrl })}
+          onKeyDown={fieldKeys({ onEnter: editor.save })}
         />
       </FormField>
       <FormField label={texts.optional(texts.keywords)}>
@@ -180,6 +182,7 @@ function SettingsStep({ editor }: PartProps) {
           autoComplete="off"
           value={form.name}
           onValueChange={(name) => changeForm({ name })}
+          onKeyDown={fieldKeys({ onEnter: editor.save })}
         />
       </FormField>
       <KindFields editor={editor} />
