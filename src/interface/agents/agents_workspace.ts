@@ -365,6 +365,8 @@ function createAgentsWorkspace(spaceId: string) {
         agentId.subscribe((id) => draft.show(id)),
         draft.followStore(),
         agentId.listen(executionTaskPanel.close),
+        // Good news is of the last agent's turn.
+        agentId.listen(() => banner.banner.get()?.kind === 'success' && banner.clear()),
         conversations.running.listen(() => forgetObstacle()),
         conversations.followWindows(),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
