@@ -109,6 +109,19 @@ it('takes letters that nobody else wants', async () => {
   expect([draft(), document.activeElement]).toEqual(['', button]);
   await sendKey('So');
   expect(draft()).toBe('So');
+  // A text that is begun takes blanks, too, from the conversation but not from what is read beside it.
+  const [beside, messages] = [0, 1].map(() => document.createElement('section'));
+  const conversation = document.querySelector('[data-composer]')?.parentElement;
+  conversation?.toggleAttribute('data-conversation', true);
+  conversation?.append(messages ?? '');
+  document.body.append(beside ?? '');
+  for (const section of [beside, messages]) {
+    if (section) section.tabIndex = -1;
+    section?.focus();
+    await sendKey(' ');
+  }
+  await sendKey('far');
+  expect(draft()).toBe('So far');
 });
 
 it('takes a picture along that was pasted right before Enter, and shows that it is coming', async () => {

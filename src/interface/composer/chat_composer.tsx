@@ -74,7 +74,7 @@ export function ChatComposer(props: ChatComposerProps) {
 
   const element = useRef<HTMLDivElement>(null);
   useOpeningFocus(element, composer.draft.focus, { projectId, sessionId });
-  useFirstLetter(element, composer.draft.focus);
+  useFirstLetter(element, composer.draft);
 
   const choiceKey = JSON.stringify(modelChoiceOf(props));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers depend on them
