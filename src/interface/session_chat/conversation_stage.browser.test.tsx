@@ -4,6 +4,8 @@ import { page, userEvent } from 'vitest/browser';
 import '../design/design.css';
 import '../rich_content/resources/resources.css';
 import { ToolApprovalCard } from '../conversation/approvals/tool_approval_card';
+import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { Markdown } from '../rich_content/markdown/markdown';
 import { ConversationStage } from './conversation_stage';
 
@@ -59,5 +61,67 @@ it('leaves the focus in the text when a button is pressed in mid-sentence', asyn
   expect(approve).toHaveBeenCalledOnce();
   // Not even for a moment: an input method would end its word.
   expect(leave).not.toHaveBeenCalled();
+  root.unmount();
+});
+
+it('leads to the end of an answer that grows, but not from a box that scrolls by itself', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  const draw = (lines: number) => {
+    const text = 'A line.\n\n'.repeat(lines);
+    const parts: ChatMessage['parts'] = [{ id: 't', type: 'text', text, state: 'done' }];
+    const messages: ChatMessage[] = [
+      { id: 'm', role: 'assistant', parts, createdAt: '', status: 'complete' },
+    ];
+    root.render(
+      <div style={{ display: 'flex', height: 400 }}>
+        <ConversationStage {...ids}>
+          {(room) => (
+            <>
+              <pre tabIndex={-1} style={{ height: 40, overflow: 'auto' }}>
+                {'Words.\n'.repeat(20)}
+              </pre>
+              <ConversationMessageFlow {...room} sessionId="s" messages={messages} />
+            </>
+          )}
+        </ConversationStage>
+      </div>,
+    );
+  };
+  draw(60);
+  await expect.element(page.getByText('A line.').last()).toBeVisible();
+  const scroller = page.getByTestId('scroller').element();
+  const box = page.getByText('Words.');
+  const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
+  await userEvent.click(box);
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => box.element().scrollTop).toBeGreaterThan(100);
+  expect(toEnd()).toBeGreaterThan(1000);
+  await userEvent.click(page.getByText('A line.').first());
+  // On its way there.
+  window.addEventListener('keydown', () => requestAnimationFrame(() => draw(120)), { once: true });
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => scroller.scrollHeight).toBeGreaterThan(3000);
+  await expect.poll(toEnd).toBeLessThan(1);
+  root.unmount();
+});
+
+it('is selected only as far as the pointer is, also over the composer', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  root.render(
+    <div style={{ display: 'flex', height: 400 }}>
+      <ConversationStage {...ids} composer={<textarea aria-label="Field" />}>
+        {() => Array.from({ length: 60 }, (_, line) => <p key={line}>Line {line}.</p>)}
+      </ConversationStage>
+    </div>,
+  );
+  const field = page.getByLabelText('Field');
+  await userEvent.dragAndDrop(page.getByText('Line 3.'), field, { force: true });
+  await expect.poll(() => String(getSelection())).toContain('Line 8.');
+  expect(String(getSelection())).not.toContain('Line 59.');
+  expect(page.getByTestId('scroller').element().scrollTop).toBe(0);
+  await userEvent.click(field);
+  expect(document.activeElement).toBe(field.element());
   root.unmount();
 });
