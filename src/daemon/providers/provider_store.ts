@@ -12,7 +12,8 @@ import { followUp } from '../state/follow_up';
 import { replaceFile } from '../state/replace_file';
 import { ModelWindows } from './model_windows';
 
-export interface StoredProvider extends ProviderSaveInput {
+export interface StoredProvider extends Omit<ProviderSaveInput, 'proxy'> {
+  proxy?: string;
   /** It never had a model: where none are left, the user wants none. */
   awaitsModels?: boolean;
 }
@@ -49,7 +50,7 @@ const readers: Readonly<Record<string, (value: unknown) => unknown>> = {
 };
 
 /** People write into the file, too, and null stands in many places where there is nothing: neither says anything. */
-const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => ({
+const readProvider = ({ name, ...members }: ProviderSaveInput): StoredProvider => ({
   ...Object.fromEntries(
     Object.entries(members).map(([member, value]) => [
       member,
@@ -208,7 +209,7 @@ export function findAddressFault({ baseUrl, proxy }: { baseUrl?: string; proxy?:
   return null;
 }
 
-function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<ProviderSaveInput>): void {
+function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<StoredProvider>): void {
   for (const entry of [{ baseUrl, proxy }, ...accounts]) {
     const fault = findAddressFault(entry);
     if (fault !== null) throw new Refusal('invalid_argument', fault);

@@ -117,7 +117,7 @@ it("shuts an extension's panel off from everything but its port, and saves what 
       return 'checked';
     },
     async upsertCustomProvider(input) {
-      stored = { ...stored, ...input, accounts: undefined };
+      stored = { ...stored, ...input, accounts: undefined, proxy: undefined };
       return { success: true, requiresRestart: false };
     },
   });

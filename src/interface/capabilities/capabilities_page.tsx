@@ -39,6 +39,7 @@ import { GENUI_COMPONENT_COUNT, GenuiPanel } from './lists/genui_panel';
 import { ProviderList } from './lists/provider_list';
 import { findFirstModels } from './provider_actions';
 import { followOfficialLogins } from './provider_detail/official_logins';
+import { providerQuotas } from './provider_quotas';
 import type { PluginSettingsFormSpec } from './settings_forms/settings_form_spec';
 import { SkillsPanel } from './skills/skills_panel';
 
@@ -154,6 +155,7 @@ export function SpaceMemoryPage() {
 
   useEffect(capabilityCatalog.follow, []);
   useEffect(followOfficialLogins, []);
+  useEffect(() => providerQuotas.forget, []);
   const categoryName = nameCategory(category, t);
   useEffect(() => {
     setRouteBreadcrumb('space-memory', { onRootClick: openProviders, segments: [{ label: categoryName }] });

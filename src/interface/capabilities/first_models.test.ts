@@ -23,7 +23,7 @@ it('asks a service again when the user comes back from starting it', async () =>
       ...{ errorMessage: 'Down', models: ['qwen'] },
     }),
     async upsertCustomProvider(input) {
-      stored = { ...stored, ...input, accounts: undefined };
+      stored = { ...stored, ...input, accounts: undefined, proxy: undefined };
       return { success: true, requiresRestart: false };
     },
   });

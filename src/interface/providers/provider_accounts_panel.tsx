@@ -3,14 +3,14 @@ import { RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProviderAccountInput, ProviderQuota } from '../../shared/api/provider_records';
 import { getProviderQuota } from '../data/provider_operations';
-import { Button } from '../design/button';
 import { IconButton } from '../design/icon_button';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { createAccountQuotas } from './account_quotas';
 import { AccountRow } from './account_row';
+import { FixedEndpoint } from './fixed_endpoint';
 import { KeyField } from './key_field';
 import { NewAccountForm } from './new_account_form';
-import { PingResult, type PingState } from './ping_result';
+import type { PingState } from './ping_result';
 import {
   ACCOUNT_ROUTING_STRATEGIES,
   describeAccountCredential,
@@ -98,7 +98,6 @@ export function ProviderAccountsPanel({
   const isPool = accounts.length > 1 || mode === 'oauth';
   const quotaOf = (accountId: string) =>
     supportsQuota ? (quotas[accountId] ?? { quota: null, isLoading: false }) : null;
-  const isTesting = ping.pingStatus === 'testing';
   const [first] = accounts;
   const firstQuota = first && quotaOf(first.accountId);
 
@@ -134,26 +133,7 @@ export function ProviderAccountsPanel({
       </header>
 
       {mode === 'api_key' && fixedEndpoint && (
-        <div className="flex flex-col gap-control-tight">
-          <div
-            data-testid="detail-fixed-endpoint-row"
-            className="flex items-center justify-between gap-item-gap"
-          >
-            <span className="min-w-none select-text truncate font-mono text-muted-foreground text-xs">
-              {fixedEndpoint}
-            </span>
-            <Button
-              variant="outline"
-              size="sm"
-              testid="btn-test-fixed-endpoint"
-              disabled={isTesting}
-              onClick={onTestPing}
-            >
-              {isTesting ? texts.testing : texts.test}
-            </Button>
-          </div>
-          <PingResult {...ping} testingText={texts.verifying} describeSuccess={texts.verified} />
-        </div>
+        <FixedEndpoint {...ping} address={fixedEndpoint} onTestPing={onTestPing} />
       )}
 
       {isPool && accounts.length > 0 && (

@@ -375,7 +375,13 @@ describe('workflows behind models', () => {
               ...entry,
               workflowId: `${entry.workflowId}${spoil}`,
             }));
-            provider = { ...provider, ...changes, modelObjects: stored, accounts: undefined };
+            provider = {
+              ...provider,
+              ...changes,
+              modelObjects: stored,
+              accounts: undefined,
+              proxy: undefined,
+            };
             return { success: true, requiresRestart: false };
           },
           presetModels: [{ id: 'm', displayName: 'Model', category: 'video' }],

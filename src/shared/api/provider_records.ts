@@ -111,8 +111,10 @@ export interface ProviderToggleInput {
 export type ProviderAccountInput = ProviderAccount & { key?: string };
 
 /** Members that are left out keep their stored value. */
-export interface ProviderSaveInput extends Partial<Omit<ProviderRecord, 'accounts'>> {
+export interface ProviderSaveInput extends Partial<Omit<ProviderRecord, 'accounts' | 'proxy'>> {
   name: string;
+  /** Null clears it. */
+  proxy?: string | null;
   /** When the provider is renamed. */
   originalName?: string;
   key?: string;

@@ -80,8 +80,10 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   const { edits, isSaving, saveError, ...ping } = useStore(detail.state);
   const quota = useStore(providerQuotas.quotas)[provider.name];
   const [hadModels] = useState(() => (provider.modelObjects ?? []).length > 0);
+  const [opened] = useState(provider);
   const [quotaEpoch, setQuotaEpoch] = useState(0);
   const [isProxyOpen, setProxyOpen] = useState(false);
+  useEffect(() => void providerQuotas.refresh(opened), [opened]);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
   useEffect(() => onSignedIn(detail.adoptAccounts), [detail]);
 
@@ -187,9 +189,12 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
       <UnfinishedEntries value={unfinished}>
         {isOauth && (
           <SignInSections
+            {...ping}
             provider={provider}
             alias={edits.displayName}
             onAliasChange={(displayName) => detail.edit({ displayName })}
+            fixedEndpoint={fixedEndpoint}
+            onTestPing={detail.test}
           />
         )}
         <ProviderAccountsPanel

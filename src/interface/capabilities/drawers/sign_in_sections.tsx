@@ -5,19 +5,31 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../desig
 import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { FixedEndpoint } from '../../providers/fixed_endpoint';
+import type { PingState } from '../../providers/ping_result';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
 import { DetailSection, Fact, FactList } from './detail_sections';
 import { OfficialLoginCard } from './official_login_card';
 
-interface SignInSectionsProps {
+interface SignInSectionsProps extends PingState {
   provider: ProviderRecord;
   alias: string;
   onAliasChange(alias: string): void;
+  /** The address that the driver doesn't let anyone change. */
+  fixedEndpoint: string;
+  onTestPing(): void;
 }
 
 /** For providers that are used through a subscription: the sign-in, and whose it is. */
-export function SignInSections({ provider, alias, onAliasChange }: SignInSectionsProps) {
+export function SignInSections({
+  provider,
+  alias,
+  onAliasChange,
+  fixedEndpoint,
+  onTestPing,
+  ...ping
+}: SignInSectionsProps) {
   const t = useMessages();
   const texts = useCapabilityTexts();
   const [isOpen, setOpen] = useState(true);
@@ -47,6 +59,7 @@ export function SignInSections({ provider, alias, onAliasChange }: SignInSection
               </button>
             )}
           />
+          {fixedEndpoint && <FixedEndpoint {...ping} address={fixedEndpoint} onTestPing={onTestPing} />}
           <CollapsibleContent>
             <OfficialLoginCard provider={provider} />
           </CollapsibleContent>

@@ -11,7 +11,8 @@ import type { ProviderEdits } from './provider_edits';
 
 const own: ProviderRecord = {
   ...{ name: 'Mine', displayName: null, type: 'custom', providerType: 'custom', driverKey: 'custom' },
-  ...{ protocols: ['openai-compatible'], baseUrl: 'https://a/v1', models: ['flow', 'one'] },
+  ...{ protocols: ['openai-compatible'], baseUrl: 'https://a/v1', proxy: 'http://q' },
+  models: ['flow', 'one'],
   modelObjects: [
     { id: 'one', protocol: 'openai-compatible', category: 'text', note: 'kept' },
     { id: 'flow', protocol: 'runninghub', workflowId: 'w', parameterMappings: [] },
@@ -57,6 +58,7 @@ it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
     { endpoint: ' https://b/v1 ', proxy: 'http://p' },
     { name: 'Mine', baseUrl: 'https://b/v1', proxy: 'http://p' },
   ],
+  [{ proxy: ' ' }, { name: 'Mine', proxy: null }],
   [{ apiKey: ' k ' }, { name: 'Mine', key: 'k' }],
   [{ apiKey: 'sk-••••' }, null],
   [
@@ -143,7 +145,7 @@ it('takes over the address where a test has found the service, and forgets the t
 it('saves to a provider that has got another name elsewhere meanwhile', async () => {
   let provider = own;
   const saveProvider = vi.fn(async ({ proxy }: ProviderSaveInput) => {
-    provider = { ...provider, proxy };
+    provider = { ...provider, proxy: proxy ?? undefined };
   });
   const detail = createProviderDetail({
     getProvider: () => provider,

@@ -97,7 +97,7 @@ export function describeProviderChange(
     ...(edits.icon !== opened.icon && { icon: edits.icon }),
     ...(endpoint !== opened.endpoint && { baseUrl: endpoint }),
     ...(!isOwn && displayName !== opened.displayName && { displayName: displayName || null }),
-    ...(proxy !== opened.proxy && { proxy }),
+    ...(proxy !== opened.proxy && { proxy: proxy || null }),
     ...(apiKey !== '' && { key: apiKey }),
     ...(!haveSameMembers(edits.models, opened.models) && describeModels(provider, edits.models)),
     ...(edits.accounts !== opened.accounts && { accounts: providerAccountsForSave(edits.accounts) }),
