@@ -17,7 +17,7 @@ export function startPageServices(): void {
   refreshAppEnvironment();
   userPreferences.start();
   // The last words are written before a reload and a quit.
-  window.addEventListener('pagehide', composerDraftStore.leave);
+  window.addEventListener('pagehide', composerDraftStore.save);
   window.addEventListener('pagehide', unsavedTexts.write);
   window.addEventListener('pagehide', writeStorageJournal);
   unsavedWork.report(createUnkeptDrafts(composerDraftStore));

@@ -3,8 +3,9 @@ import { textParts } from '../composer/draft/draft_parts';
 import { createWindowChannel } from '../data/window_channel';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
-import type { PageStorage } from '../stores/page_storage';
-import { createMemoryPageStorage } from '../stores/testing/memory_storage';
+import type { ListedStorage } from '../stores/page_storage';
+import { createMemoryPageStorage, lockedStorage } from '../stores/testing/memory_storage';
+import { createTestWindows } from '../stores/testing/test_windows';
 import { createWindowNews } from '../stores/window_news';
 import { createChatDraft as createDraft } from './chat_draft';
 import { createUnkeptDrafts } from './unkept_drafts';
@@ -17,7 +18,7 @@ const createChatDraft = (
 ) => createDraft(store, keyOf, isTaken);
 
 it('brings what comes late to the conversation that it is for', () => {
-  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
+  const store = createComposerDraftStore(lockedStorage);
   const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
   draft.show('first');
   draft.setParts(textParts('Look at '));
@@ -66,7 +67,7 @@ it.each([
   draft.show('second');
   draft.show('first');
   expect(draft.submission().text).toBe('And more');
-  store.leave();
+  store.save();
   const next = openPage();
   expect(next.draft.submission().text).toBe('And more');
   await vi.advanceTimersByTimeAsync(5000);
@@ -128,24 +129,28 @@ it('puts what was written before the conversation was known behind its older dra
   ]);
 });
 
+/** What a page hears when another window has changed something in the storage. */
+const tellStored = (page: EventTarget, name: string) =>
+  page.dispatchEvent(Object.assign(new Event('storage'), { key: `tessarin:composer_drafts:v1:${name}` }));
+
 it('empties the composer when the user deletes all drafts, also in another window', () => {
   vi.useFakeTimers();
-  const key = 'tessarin:composer_drafts:v1';
   const storage = createMemoryPageStorage();
   const page = new EventTarget();
   const store = createComposerDraftStore(storage, page);
   const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
   draft.show('first');
   const stopFollowing = draft.followStore();
-  const deletions = [store.forgetAll, () => page.dispatchEvent(Object.assign(new Event('storage'), { key }))];
+  const names = ['first@', 'second@'];
+  const deletions = [store.forgetAll, () => names.forEach((name) => void tellStored(page, name))];
   for (const tellOfDeletion of deletions) {
     draft.setParts(textParts('Never mind'));
     store.set('second', { text: 'This neither' });
     store.save();
-    storage.remove(key);
+    for (const name of names) storage.remove(`tessarin:composer_drafts:v1:${name}`);
     tellOfDeletion();
-    store.leave();
-    expect([draft.submission().text, store.get('second'), storage.read(key)]).toEqual(['', null, null]);
+    store.save();
+    expect([draft.submission().text, store.get('second'), storage.all()]).toEqual(['', null, {}]);
   }
   stopFollowing();
   vi.useRealTimers();
@@ -154,18 +159,22 @@ it('empties the composer when the user deletes all drafts, also in another windo
 it('lets go of a message that another window has sent, unless the user has written on here', () => {
   vi.useFakeTimers();
   const storage = createMemoryPageStorage();
-  const first = createComposerDraftStore(storage, new EventTarget());
+  const windows = createTestWindows();
+  const first = createComposerDraftStore(storage, new EventTarget(), undefined, windows.open('a'));
   const changes = ['', ' and more'].map((change) => {
     first.set('chat', { text: 'Hello' });
     first.save();
     const page = new EventTarget();
-    const draft = createChatDraft(createComposerDraftStore(storage, page), () => 'chat');
+    const draft = createChatDraft(
+      createComposerDraftStore(storage, page, undefined, windows.open('b')),
+      () => 'chat',
+    );
     draft.show(null);
     const stopFollowing = draft.followStore();
     if (change) draft.setParts(textParts(draft.submission().text + change));
     first.clear('chat');
     first.save();
-    page.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin:composer_drafts:v1' }));
+    tellStored(page, 'chat@a');
     stopFollowing();
     return draft.submission().text;
   });
@@ -174,20 +183,23 @@ it('lets go of a message that another window has sent, unless the user has writt
 });
 
 /** Two windows that hear of each other, and what they have to hear by now. */
-function openTwoWindows(storage: PageStorage) {
+function openTwoWindows(storage: ListedStorage) {
   const pages = [new EventTarget(), new EventTarget()];
+  const open = createTestWindows();
   const windows = pages.map((page, index) => {
     const postMessage = (data: unknown) =>
       pages[1 - index]?.dispatchEvent(new MessageEvent('message', { data }));
     const news = createWindowNews(createWindowChannel(Object.assign(page, { postMessage })));
-    const draft = createChatDraft(createComposerDraftStore(storage, page, news), () => 'chat');
+    const draft = createChatDraft(
+      createComposerDraftStore(storage, page, news, open.open(`${index}`)),
+      () => 'chat',
+    );
     draft.followStore();
     return draft;
   });
   const heard = () => {
     vi.advanceTimersByTime(1000);
-    for (const page of pages)
-      page.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin:composer_drafts:v1' }));
+    pages.forEach((page, index) => void tellStored(page, `chat@${1 - index}`));
   };
   return { windows, heard };
 }
@@ -217,9 +229,14 @@ it.each([
 it('two windows that open at once show what the last ones have left, and one of them sends it', () => {
   vi.useFakeTimers();
   const storage = createMemoryPageStorage();
-  const earlier = createComposerDraftStore(storage);
+  const earlier = createComposerDraftStore(
+    storage,
+    new EventTarget(),
+    undefined,
+    createTestWindows().open('c'),
+  );
   earlier.set('chat', { text: 'Hello' });
-  earlier.leave();
+  earlier.save();
   const { windows, heard } = openTwoWindows(storage);
   for (const draft of windows) draft.show(null);
   windows[1]?.sent().leave(null);
@@ -230,19 +247,20 @@ it('two windows that open at once show what the last ones have left, and one of 
 
 it('takes the message over that a closed window has left, and none that another one still holds', () => {
   const storage = createMemoryPageStorage();
-  const openWindow = () => {
-    const store = createComposerDraftStore(storage);
+  const windows = createTestWindows();
+  const openWindow = (id: string) => {
+    const store = createComposerDraftStore(storage, new EventTarget(), undefined, windows.open(id));
     const draft = createChatDraft(store, () => 'chat');
     draft.show(null);
     return { store, draft };
   };
-  const [other, own] = [openWindow(), openWindow()];
+  const [other, own] = [openWindow('a'), openWindow('b')];
   other.draft.setParts(textParts('Hello'));
   other.store.save();
   const stop = own.draft.followStore();
   firePageEvent(pageEvents, 'focus');
   expect(own.draft.submission().text).toBe('');
-  other.store.leave();
+  windows.close('a');
   firePageEvent(pageEvents, 'focus');
   expect(own.draft.submission().text).toBe('Hello');
   stop();

@@ -52,7 +52,7 @@ function joinDrafts(first: Draft, second: Draft): Draft {
 
 const toStored = (parts: Draft) => ({ text: composerDraftText(parts), draftParts: parts });
 
-/** A page that is still there soon hears of its message, or gives it back itself. */
+/** The host may still be on its way to the daemon with the message of a page that is gone. */
 const HEARING_MS = 4_000;
 const ASKING_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 30_000;
@@ -194,7 +194,7 @@ export function createChatDraft(
         if (key === shownKey) setParts(hasRest ? read(key) : []);
       });
       const stopReturn = store.onReturn(() => {
-        if (editor.draft.get().length === 0 && store.takeLeft(shownKey)) setParts(read(shownKey));
+        if (store.takeLeft(shownKey)) setParts(read(shownKey));
         settleUnheard();
       });
       return () => {

@@ -90,8 +90,11 @@ export const areas: Areas = {
   async fetchParts() {
     const [{ windowParts }] = await Promise.all([
       import('./window_parts'),
-      // What the user has typed last has to be there before the pages read it.
-      import('../stores/storage_journal').then(({ startStorageJournal }) => startStorageJournal()),
+      // What the user has typed last has to be there before the pages read it, and whose it is has to be known.
+      import('../stores/storage_journal')
+        .then(({ startStorageJournal }) => startStorageJournal())
+        .then(() => import('../stores/window_texts'))
+        .then(({ startWindowTexts }) => startWindowTexts()),
     ]);
     return windowParts;
   },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { assistantDraftKey, createComposerDraftStore, teamDraftKey } from './composer_draft_store';
 import { createMemoryPageStorage } from './testing/memory_storage';
+import { createTestWindows } from './testing/test_windows';
 
 const KEY = 'tessarin:composer_drafts:v1';
 
@@ -11,64 +12,120 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+type News = Parameters<typeof createComposerDraftStore>[2];
+
+/** Windows that share a storage. One that is opened again under its name is loaded anew. */
+function createWindows(stored = {}) {
+  const storage = createMemoryPageStorage(stored);
+  const windows = createTestWindows();
+  const listeners = new Map<string, (sent: { draftKey: string; text: string }) => void>();
+  function open(id: string) {
+    const news: News = {
+      tellSent: (sent) => listeners.forEach((hear) => void hear(sent)),
+      onSent(listener) {
+        listeners.set(id, listener);
+        return () => listeners.delete(id);
+      },
+    };
+    return createComposerDraftStore(storage, new EventTarget(), news, windows.open(id));
+  }
+  function close(id: string): void {
+    listeners.delete(id);
+    windows.close(id);
+  }
+  return { storage, open, close };
+}
+
 it('brings the texts back after a reload, and all of a draft before it', () => {
-  const storage = createMemoryPageStorage();
-  const store = createComposerDraftStore(storage);
+  const { storage, open } = createWindows();
+  const store = open('a');
   const draft = { text: 'a', draftParts: [{ type: 'text' }], draftAttachments: [{ id: 1 }] };
   store.set('one', draft);
   store.set('two', { text: ' ' });
   expect(store.get('one')).toEqual({ ...draft, updatedAt: 1000 });
   store.save();
-  const reloaded = createComposerDraftStore(storage);
+  const reloaded = open('a');
   expect(reloaded.get('one')).toEqual({ text: 'a', draftParts: [], draftAttachments: [], updatedAt: 1000 });
   expect(reloaded.get('two')?.updatedAt).toBe(1001);
   reloaded.set('one', { text: '' });
   expect(reloaded.get('one')).toBeNull();
   // Written together, once the user pauses.
-  expect(storage.read(KEY)).toContain('"a"');
+  expect(storage.read(`${KEY}:one@a`)).toContain('"a"');
   vi.advanceTimersByTime(1000);
-  expect(storage.read(KEY)).toBe('{"two":{"text":" ","updatedAt":1001}}');
+  expect(storage.all()).toEqual({ [`${KEY}:two@a`]: '{"text":" ","updatedAt":1001}' });
 });
 
-it('keeps the text of a window while another one sends its own', () => {
-  const storage = createMemoryPageStorage();
-  const windows = [new EventTarget(), new EventTarget()] as const;
-  const [one, other] = windows.map((events) => createComposerDraftStore(storage, events));
-  const write = (store: typeof one, text: string, heardBy: EventTarget) => {
-    store?.set('chat', { text });
-    vi.advanceTimersByTime(500);
-    heardBy.dispatchEvent(Object.assign(new Event('storage'), { key: KEY }));
-    vi.advanceTimersByTime(500);
-  };
-  const read = () => createComposerDraftStore(storage).get('chat')?.text;
-  write(one, 'mine', windows[1]);
-  write(other, 'sent', windows[0]);
-  write(other, '', windows[0]);
-  expect(read()).toBe('mine');
-  // Written after the other window's, it also stays.
-  write(other, 'sent', windows[0]);
-  write(one, 'mine, too', windows[1]);
-  write(other, '', windows[0]);
-  expect(read()).toBe('mine, too');
-  // A page that is loaded anew finds its own text, and once both are gone, neither is lost.
-  write(other, 'theirs', windows[0]);
-  one?.leave();
-  const reloaded = createComposerDraftStore(storage);
-  expect(reloaded.get('chat')?.text).toBe('mine, too');
-  for (const store of [other, reloaded]) store?.leave();
-  expect(read()).toBe('theirs\nmine, too');
-});
-
-it('brings a text back once that several windows have left, also where one has written on', () => {
-  const storage = createMemoryPageStorage();
-  const windows = ['mine', 'mine', 'theirs', 'mine, and more'].map((text) => {
-    const store = createComposerDraftStore(storage);
+it('gives each window its own words again, or what another one has made of them; the next window has all', () => {
+  const { open, close } = createWindows();
+  const write = (id: string, text: string) => {
+    const store = open(id);
     store.set('chat', { text });
+    store.save();
     vi.advanceTimersByTime(1);
-    return store;
-  });
-  for (const store of windows) store.leave();
-  expect(createComposerDraftStore(storage).get('chat')?.text).toBe('theirs\nmine, and more');
+  };
+  write('a', 'mine');
+  write('b', 'theirs');
+  write('c', 'mine, and more');
+  expect(open('a').get('chat')?.text).toBe('mine');
+  close('b');
+  expect(open('a').get('chat')?.text).toBe('mine');
+  close('c');
+  expect(open('a').get('chat')?.text).toBe('mine, and more');
+  write('c', 'mine');
+  close('a');
+  close('c');
+  expect(open('d').get('chat')?.text).toBe('theirs\nmine, and more');
+});
+
+it('leaves the text of a closed window for when the conversation is next opened', () => {
+  const { open, close } = createWindows();
+  const [here, closed] = [open('a'), open('b')];
+  here.set('chat', { text: 'mine' });
+  closed.set('chat', { text: 'theirs' });
+  closed.save();
+  close('b');
+  expect(here.takeLeft('chat')).toBeNull();
+  here.clear('chat');
+  expect(here.get('chat')?.text).toBe('theirs');
+  here.clear('chat');
+  here.save();
+  expect(open('a').get('chat')).toBeNull();
+});
+
+it('loses no word, whatever two or three windows do', () => {
+  for (let seed = 1; seed <= 60; seed += 1) {
+    let state = seed;
+    const choose = (count: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % count;
+    };
+    const { open, close } = createWindows();
+    const pages = new Map<string, ReturnType<typeof open>>();
+    const end = (id: string) => pages.delete(id) && close(id);
+    const written: string[] = [];
+    let said = '';
+    for (let step = 0; step < 30; step += 1) {
+      if (pages.size === 0 || (pages.size < 3 && choose(3) === 0)) pages.set(`${step}`, open(`${step}`));
+      const id = [...pages.keys()][choose(pages.size)] ?? '';
+      const text = pages.get(id)?.get('chat')?.text ?? '';
+      const action = choose(5);
+      if (action === 0) {
+        said += text;
+        pages.get(id)?.clear('chat');
+        pages.get(id)?.tellSent('chat', text);
+      } else {
+        written.push(`<${step}>`);
+        pages.get(id)?.set('chat', { text: `${text}<${step}>` });
+      }
+      for (const page of pages.values()) page.save();
+      if (action === 1) pages.set(id, open(id));
+      if (action === 2) end(id);
+      if (action === 3 && choose(3) === 0) for (const each of [...pages.keys()]) end(each);
+    }
+    for (const each of [...pages.keys()]) end(each);
+    const found = said + open('last').get('chat')?.text;
+    expect([seed, ...written.filter((word) => !found.includes(word))]).toEqual([seed]);
+  }
 });
 
 it('takes over what pages of an earlier version have left, once', () => {
@@ -77,51 +134,36 @@ it('takes over what pages of an earlier version have left, once', () => {
     [`chat:1:sent:${id}`]: { text: 'sent', updatedAt: 2 },
     [`chat:1:left:${id}`]: { text: 'left', updatedAt: 3 },
     [id]: { text: 'since then', updatedAt: 4, conversation: 'chat:1', state: 'left' },
+    'chat:1': { text: 'unsent', updatedAt: 5 },
     [`chat:2:left:${id}`]: { text: 'elsewhere', updatedAt: 5 },
   };
-  const storage = createMemoryPageStorage({ [KEY]: JSON.stringify(stored) });
-  const store = createComposerDraftStore(storage);
-  expect(store.get('chat:1')?.text).toBe('left\nsince then');
+  const { storage, open } = createWindows({ [KEY]: JSON.stringify(stored) });
+  const store = open('a');
+  expect(store.get('chat:1')?.text).toBe('left\nsince then\nunsent');
   expect(store.listUnheard('chat:1')).toMatchObject([{ text: 'sent', sentAtUnixMs: 2 }]);
   store.clearByPrefix('chat:');
   store.save();
-  expect(storage.read(KEY)).toBe('{}');
-});
-
-it('leaves the text of a closed window for when the conversation is next opened', () => {
-  const storage = createMemoryPageStorage();
-  const [open, closed] = [createComposerDraftStore(storage), createComposerDraftStore(storage)];
-  open.set('chat', { text: 'mine' });
-  closed.set('chat', { text: 'theirs' });
-  closed.leave();
-  open.set('chat', { text: 'mine, sent' });
-  open.save();
-  open.clear('chat');
-  open.save();
-  expect(open.get('chat')?.text).toBe('theirs');
-  open.clear('chat');
-  open.save();
-  expect(createComposerDraftStore(storage).get('chat')).toBeNull();
+  expect(storage.all()).toEqual({ [KEY]: '{}' });
 });
 
 it('stores the latest 50 texts and none that is too long', () => {
-  const storage = createMemoryPageStorage({ [KEY]: '{"broken":7}' });
-  const store = createComposerDraftStore(storage);
+  const { storage, open } = createWindows();
+  const store = open('a');
   for (let index = 0; index <= 50; index += 1) store.set(`draft-${index}`, { text: 'a' });
-  const storedKeys = () => {
+  const storedTexts = () => {
     store.save();
-    return Object.keys(JSON.parse(storage.read(KEY) ?? ''));
+    return Object.entries(storage.all()).filter(([, text]) => text.includes('"a'));
   };
-  expect(storedKeys()).toHaveLength(50);
-  expect(storedKeys()).not.toContain('draft-0');
+  expect(storedTexts()).toHaveLength(50);
+  expect(storage.read(`${KEY}:draft-0@a`)).toBeNull();
   const long = 'a'.repeat(65_537);
   store.set('draft-50', { text: long });
-  expect(storedKeys()).not.toContain('draft-50');
+  expect(storedTexts()).toHaveLength(49);
   expect(store.get('draft-50')?.text).toBe(long);
 });
 
 it('moves a draft only to a free key', () => {
-  const store = createComposerDraftStore(createMemoryPageStorage());
+  const store = createWindows().open('a');
   store.set('new', { text: 'a', draftParts: [1] });
   store.set('taken', { text: 'b' });
   store.promote('new', 'taken');

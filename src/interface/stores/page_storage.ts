@@ -7,9 +7,14 @@ export interface PageStorage {
   remove(key: StoredKey): void;
 }
 
-type StorageChange = (key: StoredKey, text: string | null) => void;
+export interface ListedStorage extends PageStorage {
+  /** What follows the prefix in all keys that begin so, in their order. */
+  list(prefix: string): string[];
+}
 
-export function createPageStorage(find: () => Storage | undefined, onChange?: StorageChange): PageStorage {
+type StorageChange = (key: StoredKey) => void;
+
+export function createPageStorage(find: () => Storage | undefined, onChange?: StorageChange): ListedStorage {
   const attempt = <Result>(action: (storage: Storage) => Result): Result | null => {
     try {
       const storage = find();
@@ -19,14 +24,18 @@ export function createPageStorage(find: () => Storage | undefined, onChange?: St
     }
   };
   return {
+    list(prefix) {
+      const keys = attempt((storage) => Array.from(storage, (_, index) => storage.key(index) ?? ''));
+      return (keys ?? []).flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : [])).sort();
+    },
     read: (key) => attempt((storage) => storage.getItem(key)),
     write(key, text) {
       attempt((storage) => storage.setItem(key, text));
-      onChange?.(key, text);
+      onChange?.(key);
     },
     remove(key) {
       attempt((storage) => storage.removeItem(key));
-      onChange?.(key, null);
+      onChange?.(key);
     },
   };
 }
@@ -35,7 +44,7 @@ let tell: StorageChange | undefined;
 
 export const pageStorage = createPageStorage(
   () => (typeof window === 'undefined' ? undefined : window.localStorage),
-  (key, text) => tell?.(key, text),
+  (key) => tell?.(key),
 );
 
 /** Tells of everything that this page writes into its storage or removes there. */

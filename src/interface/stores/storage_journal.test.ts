@@ -30,7 +30,7 @@ it('puts back what the disk did not have when the browser was killed', async () 
   const write = (key: StoredKey, text: string | null) => {
     if (text === null) storage.remove(key);
     else storage.write(key, text);
-    journal.note(key, text);
+    journal.note(key);
     vi.advanceTimersByTime(300);
   };
   write(DRAFT, 'a');
@@ -42,7 +42,7 @@ it('puts back what the disk did not have when the browser was killed', async () 
   write(DRAFT, 'ab');
   // The page goes, and no timer of it fires any more.
   storage.remove(SENT);
-  journal.note(SENT, null);
+  journal.note(SENT);
   journal.write();
 
   const restored: string[] = [];
@@ -54,4 +54,17 @@ it('puts back what the disk did not have when the browser was killed', async () 
   storage.write(DRAFT, 'by hand');
   await createStorageJournal(storage, entries, () => {}).restore();
   expect(storage.read(DRAFT)).toBe('by hand');
+});
+
+it('has the latest of what two windows change at once, whichever of them notes it last', async () => {
+  const entries = createEntries();
+  const storage = createMemoryPageStorage();
+  const [one, other] = [1, 2].map(() => createStorageJournal(storage, entries, () => {}));
+  for (const journal of [one, other]) await journal?.restore();
+  storage.write(DRAFT, 'earlier');
+  one?.note(DRAFT);
+  storage.write(DRAFT, 'later');
+  other?.note(DRAFT);
+  for (const journal of [other, one]) journal?.write();
+  expect(await entries.readAll()).toEqual([{ key: DRAFT, text: 'later', at: 1000 }]);
 });

@@ -36,7 +36,7 @@ export function createStorageJournal(
   entries: JournalEntries,
   onRestored: (key: StoredKey) => void,
 ) {
-  const unwritten = new Map<StoredKey, string | null>();
+  const unwritten = new Set<StoredKey>();
   let isRestored = false;
 
   function write(): void {
@@ -44,17 +44,18 @@ export function createStorageJournal(
     const at = Date.now();
     // First, so that no other window takes these for lost.
     storage.write(STAMP_KEY, String(at));
-    entries.put([...unwritten].map(([key, text]) => ({ key, text, at })));
+    // As they are by now: another window may have written there since, and noted it already.
+    entries.put([...unwritten].map((key) => ({ key, text: storage.read(key), at })));
     unwritten.clear();
   }
 
   return {
     write,
 
-    note(key: StoredKey, text: string | null): void {
+    note(key: StoredKey): void {
       if (key === STAMP_KEY) return;
       if (unwritten.size === 0) setTimeout(write, WRITE_DELAY_MS);
-      unwritten.set(key, text);
+      unwritten.add(key);
     },
 
     async restore(): Promise<void> {

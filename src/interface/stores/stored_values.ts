@@ -30,6 +30,8 @@ const STORED_VALUES = {
   /** Without it, the journal would bring back all that was cleared. */
   'tessarin.storage.journal': 'lasting',
 
+  'tessarin:composer_drafts:v1:': 'cache',
+  /** Earlier versions have kept all drafts in one record. */
   'tessarin:composer_drafts:v1': 'cache',
   'tessarin.user.nickname': 'cache',
   'tessarin.user.avatar': 'cache',
@@ -50,6 +52,7 @@ const STORED_VALUES = {
   'kyt.debug': 'cache',
 
   'tessarin.reloaded-for.': 'window',
+  'tessarin.loaded': 'window',
 
   /** Long texts, such as documents, that their forms haven't saved yet. */
   'tessarin.unsaved.': {},

@@ -9,11 +9,11 @@ import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
-import { useUnsavedText } from '../../stores/unsaved_texts';
+import { useUnsaved, useUnsavedText } from '../../stores/unsaved_texts';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
-import { filterMemories, isMemoryTier } from './memory_entries';
+import { filterMemories, isMemoryTier, NOTHING_WRITTEN, readWrittenMemory } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
 import './agent_memory.css';
 
@@ -36,10 +36,10 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const [category, setCategory] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   // Who writes may look something up elsewhere.
+  const [written, setWritten] = useUnsaved(`memory:${agentId}`, NOTHING_WRITTEN, readWrittenMemory);
+  const { editedId, content } = written;
   const [keptTier, setTier] = useUnsavedText(`memory_tier:${agentId}`, 'episodic');
-  const tier = isMemoryTier(keptTier) ? keptTier : 'episodic';
-  const [content, setContent] = useUnsavedText(`memory:${agentId}`, '');
-  const [editedId, setEditedId] = useUnsavedText(`edited_memory:${agentId}`, '');
+  const tier = [written.tier, keptTier].find(isMemoryTier) ?? 'episodic';
   const wasOrganizing = useRef(isOrganizing);
   useEffect(() => {
     if (wasOrganizing.current !== isOrganizing) void store.read();
@@ -47,8 +47,8 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   }, [store, isOrganizing]);
 
   const edit = (id = '', text = '') => {
-    setEditedId(id);
-    setContent(text);
+    setTier(tier);
+    setWritten(id || text ? { editedId: id, tier, content: text } : NOTHING_WRITTEN);
   };
   const stored = memories.find(({ id }) => id === editedId)?.content ?? '';
   const discarding = useDiscardQuestion(() => content.trim() !== '' && content !== stored);
@@ -56,7 +56,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
     setTier(next);
     setCategory(null);
     // A new memory may have been written before its tier was chosen.
-    if (editedId) edit();
+    setWritten(editedId || !content ? NOTHING_WRITTEN : { ...written, tier: next });
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -156,7 +156,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           required
           disabled={isSaving}
           value={content}
-          onChange={(event) => setContent(event.target.value)}
+          onChange={(event) => edit(editedId, event.target.value)}
         />
         <div>
           <Button type="submit" size="sm" disabled={isBusy || content.trim() === ''}>

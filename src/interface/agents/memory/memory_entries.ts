@@ -1,7 +1,18 @@
 import { type AgentMemory, type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
+import { recordOf, textOf } from '../../../shared/api/json_record';
 
 export const isMemoryTier = (value: unknown): value is AgentMemoryTier =>
   MEMORY_TIERS.some((tier) => tier === value);
+
+/** What stands in the form: the text last, and before it what it is for. */
+export const NOTHING_WRITTEN = { editedId: '', tier: '', content: '' };
+
+/** Earlier versions have kept the text alone. */
+export function readWrittenMemory(kept: unknown): typeof NOTHING_WRITTEN {
+  const record = typeof kept === 'string' ? { content: kept } : recordOf(kept);
+  const [editedId, tier] = [textOf(record, 'editedId'), textOf(record, 'tier')];
+  return { editedId, tier, content: textOf(record, 'content') };
+}
 
 interface MemoryKeyStep {
   step: string;

@@ -1,4 +1,4 @@
-import { createPageStorage, type PageStorage } from '../page_storage';
+import { createPageStorage, type ListedStorage } from '../page_storage';
 
 /** A page's local storage for tests. */
 export class MemoryStorage implements Storage {
@@ -39,7 +39,7 @@ export class MemoryStorage implements Storage {
 
 export function createMemoryPageStorage(
   texts?: Record<string, string>,
-): PageStorage & { all: MemoryStorage['all'] } {
+): ListedStorage & { all: MemoryStorage['all'] } {
   const storage = new MemoryStorage(texts);
   return { ...createPageStorage(() => storage), all: () => storage.all() };
 }
