@@ -139,7 +139,9 @@ export function createComposerDraftStore(
   /** Of what is left, the window's own words, or what another window has made of them. Without any, all of it. */
   function takeLeft(key: string): ComposerDraft | null {
     const here = drafts.get(key);
-    if (here?.draftParts.some((part) => recordOf(part).type !== 'text')) return null;
+    const isInUse =
+      texts.unwritten.has(key) || here?.draftParts.some((part) => recordOf(part).type !== 'text');
+    if (here && isInUse) return null;
     const left = readLeft(key);
     const own = here ? [here] : left.filter(({ isOwn }) => isOwn);
     const taken = left.filter(({ text }) => own.every((before) => text.startsWith(before.text)));

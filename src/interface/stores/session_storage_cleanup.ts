@@ -69,6 +69,10 @@ function cleanStorage(storage: Storage, options: SessionCleanupOptions): void {
     }
     entries.sort((left, right) => right.firstSeen - left.firstSeen);
     for (const { key } of findSurplus(entries)) remove(key);
+    // Each window has names of its own, so that stamps of keys that are gone would pile up.
+    const stamps = keys.filter((name) => name.startsWith(stampKeyOf(prefix)));
+    for (const key of stamps.map((name) => name.slice(stampKeyOf('').length)))
+      if (storage.getItem(key) === null) remove(key);
   }
 
   function cleanMap(storageKey: string, { sessionOf, agentOf }: SessionEntries): void {
