@@ -461,7 +461,10 @@ export class ChatService {
       turn.parts.push({ type: 'status', status: 'stopped', text: '' });
     if (turn.parts.length > 0 || failure) {
       const answer = this.describeAnswer(turn, status);
-      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refusals: turn.refusals };
+      // Another model may have begun it.
+      const isTaken = turn.calls.some(({ model, isRefused }) => model === turn.model && !isRefused);
+      const refusals = isTaken ? turn.sent?.refusals : undefined;
+      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refusals };
       messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
     messages.push(...turn.endedTasks.map(taskResultMessage));

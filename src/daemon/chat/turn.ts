@@ -39,6 +39,8 @@ interface SentContext {
   /** As texts: pictures would stay in memory with the turn. */
   messages: readonly object[];
   functions: readonly FunctionOffer[];
+  /** How often the service had refused to be given more; absent where some of it had no room. */
+  refusals?: number;
 }
 
 /** One turn of the agent: numbers its events, sends them out and keeps what history will show. */
@@ -58,8 +60,6 @@ export class Turn {
   readonly ownAnswers = new Set<string>();
   /** What the model was given last; scripts are given nothing. */
   sent: SentContext | null = null;
-  /** How often the model's service has refused a request before it took one with all that there was room for. */
-  refusals?: number;
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
@@ -130,7 +130,6 @@ export class Turn {
   changeModel(next: CatalogModel): Promise<void> | undefined {
     const failed = this.servingModel;
     this.servingModel = next;
-    this.refusals = undefined;
     return this.emit('model_fallback', {
       fallbackFromProvider: failed.providerInstanceId,
       fallbackFromModel: failed.modelId,

@@ -63,7 +63,7 @@ test.each<[what: string, said: Line[], whole: string[], afterOne: string[], afte
     [refused, 'B', 'C', wasStopped],
     [refused, 'B', 'C', wasStopped],
   ],
-  ['nothing that was taken later', [ask('A'), down, ask('B'), say('C', 0)], ...same('A', 'B', 'C')],
+  ['nothing that was taken later', [ask('A'), down, ask('B'), say('B', 0)], ...same('A', 'B', 'B')],
   [
     'what a later answer was asked without',
     [ask('A'), down, ask('B'), say('C', 2), ask('D'), down, ask('E'), say('F', 1)],

@@ -30,17 +30,17 @@ const metadataOf = ({ metadataJson = '' }: StoredMessage): JsonRecord => parseRe
 export const hasBegun = ({ content, orderedParts = [] }: StoredMessage): boolean =>
   content.trim() !== '' || orderedParts.some((part) => part.type === 'tool' && part.made);
 
-/** Whether nobody has gone on from what was called last. */
-export const endsWithResults = (answer: StoredMessage | undefined): boolean =>
-  answer?.orderedParts?.at(-1)?.type === 'tool';
+/** What was called last, and nobody has gone on from. */
+export const unreadResultsOf = ({ orderedParts = [] }: Pick<StoredMessage, 'orderedParts'> = {}) =>
+  orderedParts.slice(orderedParts.findLastIndex(({ type }) => type !== 'tool') + 1);
 
-const describe = (question: StoredMessage): string =>
-  JSON.stringify([question.content, attachedFilesOf(question)]);
+const describe = (question?: StoredMessage): string | undefined =>
+  question && JSON.stringify([question.content, attachedFilesOf(question)]);
 
 /**
- * All that was said, without questions that were asked again for want of an answer, and what of it a model's service hasn't
- * taken yet, so that it may be what it refuses. Each has the number of refusals after which it is left out: none where a
- * filter said so, one before the model's last answer, and two since. Without a model, any may have taken it.
+ * All that was said, without questions that were asked again for want of an answer, and what a model hasn't taken of it yet,
+ * so that its service may refuse it. Each has the number of refusals after which it is left out: none where a filter has
+ * said so, one before the model's last answer, and two since. Without a model, any may have taken it.
  */
 function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
   const said: StoredMessage[] = [];
@@ -51,30 +51,25 @@ function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
   /** Where begins what the next answer takes. */
   let start = 0;
   for (const message of messages.filter(({ role }) => role !== 'system')) {
-    const place = said.findLastIndex(({ role }) => role === 'user');
-    const question = said[place];
-    if (message.role === 'user') {
-      const isAskedAgain = question && place >= start && describe(question) === describe(message);
-      if (isAskedAgain) for (const { id } of said.splice(place)) untaken.delete(id);
-      said.push(message);
-      continue;
-    }
+    const question = said.findLastIndex(({ role }) => role === 'user');
+    const isQuestion = message.role === 'user';
+    const isAskedAgain = isQuestion && question >= start && describe(said[question]) === describe(message);
+    if (isAskedAgain) for (const { id } of said.splice(question)) untaken.delete(id);
+    const place = said.push(message) - 1;
+    if (isQuestion) continue;
     const { status, servingProvider, servingModelId } = message;
     const { abandonment, refusals, refused } = metadataOf(message);
     const isOwn =
       !model || (servingProvider === model.providerInstanceId && servingModelId === model.modelId);
     const isBegun = hasBegun(message);
-    if (isBegun && isOwn) {
-      for (const [id, most] of untaken) {
-        // Answers of earlier versions tell nothing.
-        if (most > (numberOrNull(refusals) ?? 2)) untaken.delete(id);
-        else if (most > 0) untaken.set(id, 1);
-      }
+    for (const [id, most] of isBegun && isOwn ? untaken : []) {
+      // Answers of earlier versions tell nothing.
+      if (most > (numberOrNull(refusals) ?? 2)) untaken.delete(id);
+      else if (most > 0) untaken.set(id, 1);
     }
-    const own = said.push(message) - 1;
-    if (isBegun) start = status === 'completed' ? own + 1 : own;
-    if (!isBegun || endsWithResults(message)) add(isBegun ? own : start, 2);
-    if (isOwn && abandonment === 'filtered') add(isBegun ? own : place, 0);
+    if (isBegun) start = status === 'completed' ? place + 1 : place;
+    if (!isBegun || unreadResultsOf(message).length > 0) add(isBegun ? place : start, 2);
+    if (isOwn && abandonment === 'filtered') add(isBegun ? place : question, 0);
     // So they did name what they were asked without.
     for (const id of listOf(refused)) untaken.set(id, 1);
   }
@@ -86,14 +81,10 @@ export const hasUntaken = (messages: readonly StoredMessage[], model: ModelName,
   [...listUntaken(messages, model).untaken.values()].some((most) => most > refusals);
 
 /** What was said, as a model is given it after so many refusals, and without one as any may be. */
-export function whatWasSaid(
-  messages: readonly StoredMessage[],
-  model?: ModelName,
-  refusals = 0,
-): StoredMessage[] {
+export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelName, refusals = 0) {
   const { said, untaken } = listUntaken(messages, model);
   const left = said.filter(({ id }) => (untaken.get(id) ?? Number.POSITIVE_INFINITY) <= refusals);
-  return said.flatMap((message) => {
+  return said.flatMap((message): StoredMessage | StoredMessage[] => {
     const { id, turnId, seq, role, createdAtUnixMs, status } = message;
     const note = { id, turnId, seq, role, createdAtUnixMs, status: 'completed' } as const;
     if (message === left.at(-1)) return { ...note, role: 'user', content: notes.untaken };

@@ -1,7 +1,7 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
 import type { Turn } from '../chat/turn';
-import { endsWithResults, hasBegun, hasUntaken, whatWasSaid } from '../chat/what_was_said';
+import { hasBegun, hasUntaken, unreadResultsOf, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
@@ -34,6 +34,12 @@ interface CompactionRequest {
   signal?: AbortSignal;
 }
 
+/** What has come of the others stands in the answer. */
+const withoutReadResults = (message: StoredMessage): StoredMessage => ({
+  ...message,
+  orderedParts: [{ type: 'text', text: message.content }, ...unreadResultsOf(message)],
+});
+
 /** Replaces what the model is given of the conversation by a summary; the history itself stays. */
 export async function compact(
   daemon: AnswerParts,
@@ -42,19 +48,16 @@ export async function compact(
   { strategy, focus, fromSeq, signal }: CompactionRequest,
 ): Promise<Compaction> {
   const history = daemon.sessions.history(session);
-  // What still waits for an answer is no past.
-  const answers = history.messages.filter(
-    (message) => message.role === 'assistant' && (message.status !== 'failed' || hasBegun(message)),
-  );
-  // Nor is what nobody has gone on from, as long as there is room for it.
-  if (fromSeq === undefined && endsWithResults(answers.at(-1))) answers.pop();
+  // What still waits for an answer is no past, nor are results that nobody has read as long as there is room for them.
+  const answers = history.messages.filter((message) => message.role === 'assistant' && hasBegun(message));
+  if (fromSeq === undefined && unreadResultsOf(answers.at(-1)).length > 0) answers.pop();
   // The conversation may go on while the summary is being written.
   const firstKept = Math.min(fromSeq ?? history.nextSeq, (answers.at(-1)?.seq ?? -1) + 1);
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
   if (answers.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
   const ask = (refusals = 0): Promise<string | null> => {
-    const said = whatWasSaid(history.messages, chosen.model, refusals);
-    const earlier = { ...history, messages: said.filter(({ seq }) => seq < firstKept) };
+    const said = whatWasSaid(history.messages, chosen.model, refusals).filter(({ seq }) => seq < firstKept);
+    const earlier = { ...history, messages: said.map(withoutReadResults) };
     const request = { history: earlier, focus, takesHalf: fromSeq !== undefined, signal };
     return summarise(daemon, session, chosen, request).catch((error: unknown) => {
       if (!hasUntaken(history.messages, chosen.model, refusals)) throw error;

@@ -224,9 +224,12 @@ export function repeatConversation(
 
 /** A message with no more of each of its texts. */
 export function cutMessage(message: ModelMessage, mostTokens: number): ModelMessage {
-  if (message.role !== 'user' || typeof message.content === 'string') return message;
+  const cut = (text: string) => cutText(text, mostTokens);
+  if (message.role === 'tool') return message;
+  if (typeof message.content === 'string') return { ...message, content: cut(message.content) };
+  if (message.role !== 'user') return message;
   const content = message.content.map((part) =>
-    part.type === 'text' ? { ...part, text: cutText(part.text, mostTokens) } : part,
+    part.type === 'text' ? { ...part, text: cut(part.text) } : part,
   );
   return { ...message, content };
 }

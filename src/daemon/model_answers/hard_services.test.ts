@@ -130,6 +130,28 @@ test('a question that a service has failed to answer still waits, also when the 
   expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('Where is the harbour?');
 });
 
+test('a task whose answers break off is summarised, but for the results that nobody has read', async () => {
+  const call = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'The pier is open' } };
+  const service = await startModelService(
+    ({ messages }) => {
+      const latest = JSON.stringify(listOf(messages).at(-1));
+      if (latest.includes('Look at the pier')) return { text: '', calls: [call] };
+      return { text: 'We had a harbour.', end: latest.includes('Write the summary') ? 'stop' : 'length' };
+    },
+    { refuse: (body) => (recordOf(listOf(body.messages).at(-1)).role === 'tool' ? 'Overloaded' : null) },
+  );
+  endings.push(() => service.stop());
+  await addProvider('Curt', { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  await client.callRoute('/api/agents/save', { agent: { id: 'pia', name: 'Pia' } });
+  const session = { ...(await client.call('CreateSession', { projectId: 'pia' })), projectId: 'pia' };
+  for (const question of ['Describe the harbour', 'Look at the pier']) await chat(session, 'Curt', question);
+  await client.callRoute('/api/v1/sessions/compact', session);
+  await chat(session, 'Curt', 'Please go on');
+  const given = JSON.stringify(listOf(service.requests.at(-1)?.body.messages).slice(1));
+  expect(given).toMatch(/before:.*We had a harbour.*Look at the pier.*The pier is open.*Please go on/);
+  expect(given).not.toContain('Describe the harbour');
+});
+
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
   const long = (length: number) => 'x'.repeat(length);
   await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });

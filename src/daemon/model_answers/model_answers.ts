@@ -280,14 +280,10 @@ export class ModelAnswers {
       this.noteSent();
       const reply = await showLife(
         turn,
-        this.daemon.services.ask(candidate, question, (type, text) => {
-          this.noteTaken();
-          return this.voice.passOn(type, text);
-        }),
+        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
       );
       this.noteSent();
       if (reply.kind === 'answered') {
-        this.noteTaken();
         this.noteRecalled();
         if (reply.misread) turn.noteThoughts(reply.misread);
         const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
@@ -313,10 +309,7 @@ export class ModelAnswers {
     }
   }
 
-  /**
-   * Whether a service that has refused all that was said is asked again, without something that its model hasn't taken.
-   * One that gives no reason may only have stumbled.
-   */
+  /** Whether a service that has refused a request gets another one: with less of it, or the same where it gives no reason. */
   private mayAskAgain(isUnclear = false): boolean {
     const { session, model } = this.turn;
     const { messages } = this.daemon.sessions.history(session);
@@ -341,12 +334,8 @@ export class ModelAnswers {
 
   private noteSent(): void {
     const { messages, ...told } = this.reading;
-    this.turn.sent = { ...told, messages: messages.map(describeSent) };
-  }
-
-  /** What had no room wasn't taken. */
-  private noteTaken(): void {
-    this.turn.refusals = this.hasLeftOut ? undefined : this.refusals;
+    const refusals = this.hasLeftOut ? undefined : this.refusals;
+    this.turn.sent = { ...told, messages: messages.map(describeSent), refusals };
   }
 
   /** Once for each turn, however many answers it takes. */

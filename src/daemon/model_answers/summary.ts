@@ -12,7 +12,7 @@ import type { AnswerParts } from './answer_parts';
 import { roomOf } from './briefing';
 import { cutMessage, readDocuments, repeatConversation } from './conversation';
 import type { Question } from './question';
-import { withoutCalls } from './repeated_answer';
+import { tellCalls } from './repeated_answer';
 import { cutText } from './shared_room';
 
 /** A small computer reads a long conversation for minutes. */
@@ -83,7 +83,7 @@ export async function summarise(
     const left = room - estimateTokens(instructions);
     const { messages } = repeatConversation(daemon.attachments, session.sessionId, history, left);
     // A single message may have been too long to be answered.
-    const cut = withoutCalls(messages).map((message) => cutMessage(message, left));
+    const cut = tellCalls(messages).map((message) => cutMessage(message, left));
     return [...cut, { role: 'user', content: order }];
   };
   const most = window * SUMMARY_SHARE;
