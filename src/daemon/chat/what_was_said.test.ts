@@ -109,16 +109,22 @@ test.each<[what: string, said: Line[], whole: string[], afterOne: string[], afte
   );
 });
 
-test('what one model has taken another may refuse, and a service is asked again only without something', () => {
-  const said = [ask('A'), down, ask('B'), say('C', 0)];
-  const other = { ...model, modelId: 'other' };
-  expect(read(said, 2, other)).toEqual([refused, 'B', 'C', 'And now?']);
-  expect(
-    [model, other].map((reader) => [0, 1, 2].map((count) => hasUntaken(store(said), reader, count))),
-  ).toEqual([
-    [false, false, false],
-    [true, true, false],
+test('what only another model has taken is left out last', () => {
+  const said = [
+    ask('A'),
+    say('B', 0),
+    ask('C'),
+    filtered,
+    ask('C'),
+    { ...say('D', 0), servingModelId: 'other' },
+  ];
+  const left = [0, 1, 2, 3].map((refusals) => [
+    read(said, refusals),
+    hasUntaken(store(said), model, refusals),
   ]);
+  const whole = [['A', 'B', 'C', 'D', 'And now?'], true];
+  expect(left).toEqual([whole, whole, whole, [['A', 'B', refused, 'And now?'], false]]);
+  expect(hasUntaken(store(said), model, 0, 2)).toBe(false);
 });
 
 test('a model reads what has come to nothing', () => {

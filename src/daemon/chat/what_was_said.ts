@@ -40,7 +40,8 @@ const describe = (question?: StoredMessage): string | undefined =>
 /**
  * All that was said, without questions that were asked again for want of an answer, and what a model hasn't taken of it yet,
  * so that its service may refuse it. Each has the number of refusals after which it is left out: none where a filter has
- * said so, one before the model's last answer, and two since. Without a model, any may have taken it.
+ * said so, one before the model's last answer, two since, and three where only another model has taken it. Without a model,
+ * any may have taken it.
  */
 function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
   const said: StoredMessage[] = [];
@@ -67,6 +68,7 @@ function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
       if (most > (numberOrNull(refusals) ?? 2)) untaken.delete(id);
       else if (most > 0) untaken.set(id, 1);
     }
+    if (isBegun && !isOwn) add(start, 3);
     if (isBegun) start = status === 'completed' ? place + 1 : place;
     if (!isBegun || unreadResultsOf(message).length > 0) add(isBegun ? place : start, 2);
     if (isOwn && abandonment === 'filtered') add(isBegun ? place : question, 0);
@@ -77,8 +79,8 @@ function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
 }
 
 /** Whether a model can be asked without more of it, when its service has refused so many requests and one more. */
-export const hasUntaken = (messages: readonly StoredMessage[], model: ModelName, refusals: number): boolean =>
-  [...listUntaken(messages, model).untaken.values()].some((most) => most > refusals);
+export const hasUntaken = (said: readonly StoredMessage[], model: ModelName, refusals: number, most = 3) =>
+  [...listUntaken(said, model).untaken.values()].some((count) => count > refusals && count <= most);
 
 /** What was said, as a model is given it after so many refusals, and without one as any may be. */
 export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelName, refusals = 0) {

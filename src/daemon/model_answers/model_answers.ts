@@ -313,7 +313,9 @@ export class ModelAnswers {
   private mayAskAgain(isUnclear = false): boolean {
     const { session, model } = this.turn;
     const { messages } = this.daemon.sessions.history(session);
-    const mayHelp = (isUnclear && this.refusals === 0) || hasUntaken(messages, model, this.refusals);
+    // The next model of a group knows more than this one would without what others have answered.
+    const most = this.candidates.length > 1 ? 2 : 3;
+    const mayHelp = (isUnclear && this.refusals === 0) || hasUntaken(messages, model, this.refusals, most);
     if (this.steps.length > 0 || !mayHelp) return false;
     this.refusals += 1;
     this.repeatEarlier();
