@@ -60,7 +60,8 @@ export async function compact(
     const earlier = { ...history, messages: said.map(withoutReadResults) };
     const request = { history: earlier, focus, takesHalf: fromSeq !== undefined, signal };
     return summarise(daemon, session, chosen, request).catch((error: unknown) => {
-      if (!hasUntaken(history.messages, chosen.model, refusals)) throw error;
+      const isRefused = error instanceof Refusal && error.code === 'failed_precondition';
+      if (!isRefused || !hasUntaken(history.messages, chosen.model, refusals)) throw error;
       return ask(refusals + 1);
     });
   };

@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
-import { describeFailure, describeShortfall } from '../model_client/model_failure';
+import { describeFailure, describeShortfall, mayBeAboutWords } from '../model_client/model_failure';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -60,7 +60,10 @@ interface SummaryRequest {
   signal?: AbortSignal;
 }
 
-/** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
+/**
+ * What the session's model keeps of the conversation; null where scripts answer, which keep nothing. Fails with
+ * `failed_precondition` where its service may refuse something that was said.
+ */
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
@@ -113,9 +116,11 @@ export async function summarise(
   }
   const { reply, text, isWhole } = written;
   const names = { provider: model.providerInstanceId, model: model.modelId };
-  if (reply.kind !== 'answered') throw new Refusal('unavailable', describeFailure(reply, names));
+  const refuse = (isRefused: boolean, reason: string) =>
+    new Refusal(isRefused ? 'failed_precondition' : 'unavailable', reason);
+  if (reply.kind !== 'answered') throw refuse(mayBeAboutWords(reply), describeFailure(reply, names));
   const shortfall = reply.shortfall ?? (text === '' ? 'silent' : null);
   const isEnough = shortfall === null || (shortfall === 'limit' && takesHalf && text !== '');
-  if (!isEnough) throw new Refusal('unavailable', describeShortfall(shortfall, names));
+  if (!isEnough) throw refuse(shortfall !== 'limit', describeShortfall(shortfall, names));
   return isWhole ? text : cutText(text, most) + BREAKS_OFF;
 }
