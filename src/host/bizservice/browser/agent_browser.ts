@@ -475,7 +475,7 @@ export class AgentBrowser {
       message: message.slice(0, LONGEST_QUESTION),
       ...(type !== 'alert' && { answer: isAccepted ? ('yes' as const) : ('no' as const) }),
     }));
-    const url = snapshot.url || tab.url;
+    const url = snapshot.url || tab.shownUrl;
     return {
       sessionId,
       tabId: tab.id,

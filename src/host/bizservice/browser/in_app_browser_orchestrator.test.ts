@@ -162,6 +162,21 @@ it('shows the very window that a page has opened, and returns to the page when i
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([4, first?.id]);
 });
 
+it('shows no site’s address over what the opener of a window may have written into it', async () => {
+  const { browser, listViews, urls } = create();
+  await browser.openTab({ url: 'https://a.org/' });
+  listViews()[0]?.newWindowRequested.emit('https://bank.org/', () => new FakeView(''), true);
+  await nextTurn();
+  const [, before] = browser.getState().tabs;
+  browser.reload();
+  await nextTurn();
+  expect([before?.url, before?.title, urls()[1]]).toEqual([
+    'about:blank',
+    'about:blank',
+    'https://bank.org/',
+  ]);
+});
+
 it('keeps sign-in pages in tabs with a proxy, since the system’s browser would go past it', async () => {
   const { browser, external, listViews, urls } = create();
   const signIn = 'https://a.org/login';

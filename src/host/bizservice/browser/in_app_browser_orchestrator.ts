@@ -353,7 +353,7 @@ export class InAppBrowserOrchestrator {
     allowAuthInApp: boolean,
     opener: Opener | undefined,
   ): Promise<string> {
-    const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
+    const tab = new BrowserTab(createBrowserTabId(), url, proxy.info, opener?.holdsTab);
     const settings = {
       tab,
       proxy,

@@ -13,6 +13,9 @@ export const DIRECT_TAB_PROXY: BrowserProxyInfo = {
   partition: 'persist:inapp-browser',
 };
 
+/** What a window shows until its page is there; whoever has opened it may write into it. */
+const EMPTY_PAGE = 'about:blank';
+
 /** What is known of one tab's page. */
 export class BrowserTab {
   private currentUrl: string;
@@ -27,14 +30,20 @@ export class BrowserTab {
     readonly id: string,
     url: string,
     private readonly proxy: BrowserProxyInfo = DIRECT_TAB_PROXY,
+    private isOpeners = false,
   ) {
     this.currentUrl = url;
-    this.currentTitle = withoutLogin(url);
+    this.currentTitle = withoutLogin(this.shownUrl);
   }
 
-  /** With the login that the user gave for its server; nobody else needs it. */
+  /** Where it goes or is, with the login that the user gave for the server; nobody else needs it. */
   get url(): string {
     return this.currentUrl;
+  }
+
+  /** Where the page that one sees comes from. */
+  get shownUrl(): string {
+    return this.isOpeners ? EMPTY_PAGE : this.currentUrl;
   }
 
   get title(): string {
@@ -66,12 +75,13 @@ export class BrowserTab {
 
   applyNavigation(url: string, canGoBack: boolean, canGoForward: boolean): void {
     this.currentUrl = url;
+    this.isOpeners = false;
     this.setHistory(canGoBack, canGoForward);
   }
 
   /** A page without a title shows its address. */
   applyTitle(title: string): void {
-    this.currentTitle = withoutLogin(title || this.currentUrl);
+    this.currentTitle = withoutLogin(title || this.shownUrl);
   }
 
   applyFavicon(favicon: string | undefined): void {
@@ -81,7 +91,7 @@ export class BrowserTab {
   toDto(): BrowserTabDto {
     return {
       id: this.id,
-      url: withoutLogin(this.currentUrl),
+      url: withoutLogin(this.shownUrl),
       title: this.currentTitle,
       isLoading: this.isLoading,
       canGoBack: this.canGoBack,
