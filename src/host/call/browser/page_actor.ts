@@ -233,6 +233,10 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
   const isBetter = (first: string, second: string) =>
     Number(second === needle) - Number(first === needle) || first.length - second.length;
 
+  /** What a list shows may stand in a field in which nobody writes. */
+  const namesOf = (named: PageElement) =>
+    named.hasAttribute('readonly') ? [labelOf(named), tools.shownValueOf(named)] : [labelOf(named)];
+
   function findByLabel(): PageElement | undefined {
     if (!needle && !role) return undefined;
     return tools
@@ -241,16 +245,17 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
       .flatMap((element) =>
         // A label goes by the name of its control, too.
         [element, element.control].flatMap((named) =>
-          named ? [{ element, label: labelOf(named).toLowerCase() }] : [],
+          named ? namesOf(named).map((name) => ({ element, label: name.toLowerCase() })) : [],
         ),
       )
       .filter(({ label }) => !needle || matches(label))
       .sort((first, second) => isBetter(first.label, second.label))[0]?.element;
   }
 
-  function findByText(): PageElement | undefined {
+  function findByText(isMeant = (_: PageElement) => true): PageElement | undefined {
     if (!needle || role) return undefined;
     const words = queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4, td')
+      .filter(isMeant)
       .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
       .filter(({ element, text }) => matches(text) && !tools.isOverlay(element) && tools.isVisible(element))
       .sort(
@@ -261,7 +266,7 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
     const isUnderLink = ({ element }: (typeof words)[number]) => {
       const point = tools.findPoint(element);
       const hit = point && tools.findHit(point.x, point.y);
-      return hit && tools.findPressed(hit);
+      return hit && (tools.findPressed(hit) ?? tools.findListOf(element));
     };
     const pressed = words.find(({ element }) => tools.findPressed(element));
     // Scripts listen to links without an address, too. One with a name marks a place in the text.
@@ -270,10 +275,19 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
     return (pressed ?? words.slice(0, 3).find(isUnderLink))?.element;
   }
 
+  const isWhole = (element: PageElement) =>
+    [labelOf(element), clean(textOf(element))].some((text) => text.toLowerCase() === needle);
+  /** A list that is open comes before others that show the same word. */
+  function findNamed(): PageElement | undefined {
+    const offered = findByText(tools.isOffered);
+    if (offered && isWhole(offered)) return offered;
+    const named = findByLabel() ?? findByText();
+    return named && (!offered || isWhole(named)) ? named : offered;
+  }
+
   const element =
     tools.resolveRef(ref) ??
-    findByLabel() ??
-    findByText() ??
+    findNamed() ??
     (selector ? queryDeep(selector).find((match) => tools.isVisible(match)) : undefined);
   if (!element) return { candidates: tools.listCandidates() };
   const target = {

@@ -25,6 +25,20 @@ const pages: Record<string, string> = {
       <label><input type="checkbox" name="a" value="g"> Green</label>
       <label style="cursor: pointer"><input type="checkbox" name="a" value="b" style="opacity: 0"><i>☐</i> Blue</label>
     </form>`,
+  // Several lists know the same words. What an open one offers hangs at the end of the page, and no role tells it.
+  '/lists': `<style>div { width: 200px; height: 30px; cursor: pointer }</style>
+    <div id="smoker">No</div><div id="pets">Yes</div>
+    <div id="town" role="combobox" tabindex="0"><span><input placeholder="Pick one" style="pointer-events: none"></span></div>
+    <script>
+      for (const list of document.querySelectorAll('div'))
+        list.onclick = () => {
+          const offer = document.createElement('section');
+          offer.style = 'position: absolute; top: 200px';
+          offer.innerHTML = '<div>Yes</div><div>No</div>';
+          offer.onclick = ({ target }) => { document.title = list.id + ' ' + target.textContent; };
+          document.body.append(offer);
+        };
+    </script>`,
   '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
   '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
       Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
@@ -178,6 +192,8 @@ it('presses what it was asked to press, or says why not', async () => {
     await act('/text', link('the next one')),
     await act('/covered', link('Pay')),
     await act('/choices', link('Green'), link('Blue')),
+    await act('/lists', link('No'), link('Yes')),
+    await act('/lists', link('Pick one'), link('No')),
   ]).toEqual([
     'Delete 12',
     'Still',
@@ -185,6 +201,8 @@ it('presses what it was asked to press, or says why not', async () => {
     'second',
     '[ELEMENT_NOT_FOUND] “Pay”被“Cookies”遮挡，无法操作',
     'g,b',
+    'smoker Yes',
+    'town No',
   ]);
 });
 

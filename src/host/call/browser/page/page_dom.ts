@@ -102,6 +102,7 @@ interface PageStyle {
   opacity: string;
   cursor: string;
   position: string;
+  pointerEvents: string;
   webkitTextSecurity?: string;
 }
 

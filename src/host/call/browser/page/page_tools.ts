@@ -377,6 +377,27 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const heightOf = (element: PageElement) => element.getBoundingClientRect().height;
     return list !== null && Math.max(heightOf(list), heightOf(words)) < 2 * heightOf(field);
   }
+  /** The field of the list of choices that shows these words. */
+  function findListOf(words: PageElement): PageElement | undefined {
+    const field = words.closest(':has(input[role="combobox"])')?.querySelector('input[role="combobox"]');
+    return field && isOfList(words, field) ? field : undefined;
+  }
+  const offers = new Map<PageElement, boolean>();
+  /** Whether an open list offers it. Some tell so only by lying over the page with nothing in them but words. */
+  function isOffered(element: PageElement): boolean {
+    const known = offers.get(element);
+    if (known !== undefined) return known;
+    const { position } = page.getComputedStyle(element);
+    const isLaid =
+      position === 'fixed' || (position === 'absolute' && element.offsetParent === document.body);
+    const isOffer =
+      element.matches('[role="option"], [aria-selected]:not([role])') ||
+      (isLaid
+        ? !element.querySelector('a, button, input, textarea, select')
+        : element.parentElement !== null && isOffered(element.parentElement));
+    offers.set(element, isOffer);
+    return isOffer;
+  }
   /** Whether a click on what lies there is one on the element. */
   function isReachedBy(element: PageElement, hit: PageElement): boolean {
     const pressed = findPressed(hit);
@@ -388,6 +409,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
     // Parts of a control may let everything through to it.
     if (holds(hit, element) && hit.matches(INTERACTIVE_SELECTOR)) return true;
+    if (page.getComputedStyle(element).pointerEvents === 'none' && pressed && holds(pressed, element))
+      return true;
     if ((!pressed || holds(pressed, element)) && isOfList(hit, element)) return true;
     const wanted = findPressed(element);
     if (!pressed || pressed === wanted) return pressed !== undefined;
@@ -498,6 +521,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findAt,
     findHit,
     findPressed,
+    findListOf,
+    isOffered,
     findEditorOver,
     findWritten,
     holds,
