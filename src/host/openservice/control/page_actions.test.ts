@@ -76,6 +76,8 @@ const pages: Record<string, string> = {
     <div contenteditable aria-label="Letter">Dear <b>Bob</b></div> <div role="combobox" aria-label="Fruit">Apple</div>
     <label>Old <input type="password" value="secret" id="old"></label> <label>New <input autocomplete="new-password" value="secret"></label>
     <label>Again <input name="pwd2" value="secret"></label> <label>PIN <input style="-webkit-text-security: disc" value="secret"></label>
+    <label>Mot de passe <input type="password" value="secret" id="shown"></label><script>shown.type = 'text'</script>
+    <label>Send a new one to <input name="password_email" value="ada@a.test"></label>
     <label>Agreed <input type="checkbox" value="yes" checked></label> <button onclick="old.type = 'text'">Show</button>`,
   // It knows the date by its keys, and Enter writes the date that it knows.
   '/picker': `<input aria-label="Day"><script>
@@ -268,6 +270,7 @@ it('tells what stands in a form, but no password, also while the page shows it',
     Note: 'Ring twice',
     Letter: 'Dear Bob',
     Fruit: 'Apple',
+    'Send a new one to': 'ada@a.test',
   });
   const { matches } = (await ask('/query', { selector: '#old', attributes: ['value'] })).body;
   expect(matches).toEqual([expect.objectContaining({ attributes: {} })]);

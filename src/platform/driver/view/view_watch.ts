@@ -52,6 +52,17 @@ interface Box {
 interface PageNode {
   nodeType: number;
   parentNode: unknown;
+  querySelectorAll(selector: string): Iterable<PageElement>;
+}
+
+interface PageChange {
+  target: PageElement;
+  /** Of a type that an input had. */
+  oldValue: string | null;
+  addedNodes: Iterable<PageElement>;
+  removedNodes: Iterable<PageElement>;
+  previousSibling: unknown;
+  nextSibling: unknown;
 }
 
 interface PageElement extends PageNode {
@@ -122,9 +133,11 @@ interface PageGlobals {
     ): void;
   };
   getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
-  getComputedStyle(element: PageElement): { cursor: string; userSelect: string };
+  getComputedStyle(element: PageElement): { cursor: string; userSelect: string; webkitTextSecurity: string };
   Event: new (name: string, options: object) => object;
-  MutationObserver: new (listener: () => void) => { observe(node: object, options: object): void };
+  MutationObserver: new (
+    listener: (changes: PageChange[]) => void,
+  ) => { observe(node: object, options: object): void };
   addEventListener(name: string, listener: (event: PageEvent) => void, options?: object): void;
 }
 
@@ -146,6 +159,7 @@ function watchView(
     mostLetters: number;
   },
 ): void {
+  const [DOCUMENT, SHADOW_ROOT] = [9, 11];
   const waiting = new Map<string, ViewReport>();
   let wake = () => {};
   const report = (value: ViewReport) => {
@@ -374,6 +388,46 @@ function watchView(
     },
     { capture: true },
   );
+
+  // What agents read of the page leaves out whatever has been a password, also once it is shown.
+  const passwordFields = new WeakSet<PageElement>();
+  page.passwordFields = passwordFields;
+  const isPassword = (field: PageElement) =>
+    passwordFields.has(field) ||
+    field.type === 'password' ||
+    /disc|circle|square/.test(page.getComputedStyle(field).webkitTextSecurity);
+  /** The press may be the one that shows them. */
+  function notePasswords(event: PageEvent): void {
+    for (const root of event.composedPath())
+      if (root.nodeType === DOCUMENT || root.nodeType === SHADOW_ROOT)
+        for (const field of root.querySelectorAll('input')) if (isPassword(field)) passwordFields.add(field);
+  }
+  page.addEventListener('mousedown', notePasswords, passive);
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      if (/^( |Enter)$/.test(event.key)) notePasswords(event);
+    },
+    passive,
+  );
+  new page.MutationObserver((changes) => {
+    for (const change of changes) {
+      if (change.oldValue?.toLowerCase() === 'password') passwordFields.add(change.target);
+      const [removed] = change.removedNodes;
+      if (removed?.localName !== 'input' || !isPassword(removed)) continue;
+      // Some pages put another field in its place to show it.
+      for (const { target, previousSibling, nextSibling, addedNodes } of changes) {
+        const isThere = previousSibling === change.previousSibling && nextSibling === change.nextSibling;
+        const [added] = addedNodes;
+        if (added && isThere && target === change.target) passwordFields.add(added);
+      }
+    }
+  }).observe(page.document, {
+    subtree: true,
+    childList: true,
+    attributeFilter: ['type'],
+    attributeOldValue: true,
+  });
 
   // With a window of its own the browser would do it.
   page.addEventListener('keydown', (event) => {

@@ -133,8 +133,10 @@ export interface PageGlobals {
   performance: { now(): number };
   /** The elements that have a name; a new document starts without. */
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
-  /** Those that a script of the host's has seen as such. */
+  /** Those that have been one, as the script that watches the page has seen. */
   passwordFields?: WeakSet<PageElement>;
+  /** What an agent has written into and not sent. */
+  unsentFields?: Set<PageElement>;
   /** What the page was first told of a text that is written; an editor takes it for itself. */
   writingEvent?: PageEvent;
   /** Where the agent's pointer was drawn last. */

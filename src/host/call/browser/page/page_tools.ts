@@ -28,14 +28,15 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   const textOf = (element: PageElement): string => element.innerText ?? element.textContent ?? '';
   page.passwordFields ??= new WeakSet();
   const { passwordFields } = page;
-  /** Also one that the page shows in clear meanwhile. */
+  /** Also one that the page shows in clear meanwhile, or has always shown. */
   function isPassword(element: PageElement): boolean {
     if (element.localName !== 'input' || !isEditable(element)) return false;
-    if (element.type === 'password') passwordFields.add(element);
-    const names = ['autocomplete', 'name', 'id'].map((name) => element.getAttribute(name)).join(' ');
     // Some fields only draw dots in place of what stands in them.
     const drawn = page.getComputedStyle(element).webkitTextSecurity ?? 'none';
-    return passwordFields.has(element) || /passw(or)?d|pwd/i.test(names) || drawn !== 'none';
+    if (element.type === 'password' || drawn !== 'none' || passwordFields.has(element)) return true;
+    // The address to which a forgotten one is sent is none.
+    const names = ['autocomplete', 'name', 'id'].map((name) => element.getAttribute(name) ?? '');
+    return element.type !== 'email' && names.some((name) => /(passw(or)?d|pwd)(?!.*mail)/i.test(name));
   }
 
   // Names of elements
