@@ -92,6 +92,8 @@ export interface ViewPort {
   close(): void;
   /** Somebody has written into the document that is there. */
   readonly isWrittenIn: boolean;
+  /** A script of the host's has written into it; nothing is kept when all of that has been sent. */
+  noteWriting(isKept: boolean): void;
   /** Its user has just done something in it, and may go on. */
   readonly isInUse: boolean;
   /** Answers why nothing can be read or done in the page now; scripts count when they have kept it for this long. */

@@ -51,6 +51,10 @@ export class FakeView implements ViewPort {
 
   constructor(readonly partition: string) {}
 
+  noteWriting(isKept: boolean): void {
+    this.isWrittenIn = isKept;
+  }
+
   spendInput(): boolean {
     if (this.unspentInputs === 0) return false;
     this.unspentInputs -= 1;

@@ -171,6 +171,9 @@ export class PageActor {
       outcome = await runInPage(tab.view, finishWriting, writing);
     }
     if (outcome === 'refused') throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
+    // The words may have led to another page.
+    const isKept = await runInPage(tab.view, keepsWords, { ...writing, submit }).catch(() => false);
+    tab.view.noteWriting(isKept);
     if (submit) {
       await runInPage(tab.view, submitField, writing);
       await wait(CLICK_PAUSE_MS);
@@ -519,6 +522,22 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
   element.textContent = clear ? text : `${element.textContent ?? ''}${text}`;
   for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
   return 'written';
+}
+
+/** Answers whether the page keeps words that are not sent along with these. */
+function keepsWords(
+  { page, findWritten }: PageTools,
+  { ref, submit }: Writing & { submit: boolean },
+): boolean {
+  const written = findWritten(ref);
+  page.unsentFields ??= new Set();
+  const fields = page.unsentFields;
+  if (written) fields.add(written);
+  for (const field of fields) {
+    const isSent = submit && (field.form ?? field) === (written?.form ?? written);
+    if (isSent || !field.isConnected) fields.delete(field);
+  }
+  return fields.size > 0;
 }
 
 function submitField(tools: PageTools, { ref }: Writing): void {

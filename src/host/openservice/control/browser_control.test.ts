@@ -172,6 +172,12 @@ it('opens no other page in a tab that somebody writes in', async () => {
   expect(await tabOf('/editor', 'g')).toBe(first);
   await ask('/press', { key: 'x', sessionId: 'f' });
   expect(await tabOf('/form', 'h')).not.toBe(first);
+  // What is sent is safe, and nobody needs another tab for it.
+  const message = { placeholder: 'message', text: 'hello', sessionId: 'f' };
+  await ask('/type', { ...message, submit: true });
+  expect(await tabOf('/editor', 'i')).toBe(first);
+  await ask('/type', message);
+  expect(await tabOf('/editor', 'j')).not.toBe(first);
 });
 
 it('opens no other page in a window that a page has opened, until that page is closed', async () => {

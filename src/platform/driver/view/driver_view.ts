@@ -154,6 +154,11 @@ export class DriverView implements ViewPort, PictureSource {
     return this.consent.spendInput();
   }
 
+  noteWriting(isKept: boolean): void {
+    // Of what the user has written nobody knows whether it was sent.
+    this.isWrittenIn = isKept || (this.isWrittenIn && this.isUsedByUser);
+  }
+
   async loadUrl(url: string, options: ViewLoadOptions = {}): Promise<void> {
     const session = await this.window.wake();
     await this.endStuckPage();
