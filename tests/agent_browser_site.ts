@@ -52,7 +52,7 @@ export async function openAgentBrowser(answer: RequestListener) {
       });
       platform.app.exit(0);
       await exited;
-      rmSync(folder, { recursive: true, maxRetries: 5 });
+      rmSync(folder, { recursive: true, maxRetries: 15 });
     },
   };
 }
