@@ -32,6 +32,7 @@ export async function openAgentBrowser(answer: RequestListener) {
   return {
     folder,
     runtime,
+    browser: inAppBrowser,
     siteUrl: `http://127.0.0.1:${(site.address() as AddressInfo).port}`,
 
     async ask(path: string, body: object = {}): Promise<{ status: number; body: JsonRecord }> {

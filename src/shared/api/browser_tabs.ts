@@ -20,6 +20,8 @@ export interface BrowserTabDto {
   lastLoadError: string | null;
   /** The tab whose page has opened this one. */
   openerId?: string;
+  /** An agent uses it. */
+  isAgents?: boolean;
 }
 
 /** The in-app browser of one window. */

@@ -435,6 +435,7 @@ export class AgentBrowser {
             tab.proxyKey === proxyKey &&
             hostOf(view.getUrl()) === hostOf(url) &&
             !view.isWrittenIn &&
+            !agentTabs.isUsers(tab.id) &&
             !(isHeldByOpener && this.browser.findTab(openerId)),
         );
       if (sameSite?.openerId) sameSite.view.forgetWindowName();

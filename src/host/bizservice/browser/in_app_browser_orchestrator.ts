@@ -123,9 +123,11 @@ export class InAppBrowserOrchestrator {
 
   getState(): BrowserTabsState {
     return {
-      tabs: this.collection
-        .list()
-        .map((tab) => ({ ...tab.toDto(), openerId: this.pages.get(tab.id)?.openerId })),
+      tabs: this.collection.list().map((tab) => ({
+        ...tab.toDto(),
+        openerId: this.pages.get(tab.id)?.openerId,
+        ...(this.agentTabs.isManaged(tab.id) && { isAgents: true }),
+      })),
       activeTabId: this.collection.activeTabId,
       isVisible: this.collection.isVisible,
     };
@@ -363,6 +365,7 @@ export class InAppBrowserOrchestrator {
     };
     await this.openPage({ ...settings, restoredMs: Number.NEGATIVE_INFINITY }, opener?.takeOver);
     this.collection.add(tab);
+    if (opener && this.agentTabs.isUsers(opener.tabId)) this.agentTabs.leaveToUser(tab.id);
     return tab.id;
   }
 

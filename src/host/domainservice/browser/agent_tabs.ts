@@ -3,6 +3,7 @@ export class AgentTabs {
   private readonly current = new Map<string, string>();
   private readonly byProxy = new Map<string, string>();
   private readonly used = new Map<string, Set<string>>();
+  private readonly users = new Set<string>();
 
   findCurrent(sessionId: string): string | undefined {
     return this.current.get(sessionId);
@@ -27,6 +28,16 @@ export class AgentTabs {
     for (const tabs of [this.current, this.byProxy])
       for (const [key, id] of tabs) if (id === tabId) tabs.delete(key);
     for (const tabs of this.used.values()) tabs.delete(tabId);
+    this.users.delete(tabId);
+  }
+
+  /** The user reads it beside a conversation: no agent takes it for a page of its own. */
+  leaveToUser(tabId: string): void {
+    if (!this.isManaged(tabId)) this.users.add(tabId);
+  }
+
+  isUsers(tabId: string): boolean {
+    return this.users.has(tabId);
   }
 
   isManaged(tabId: string): boolean {

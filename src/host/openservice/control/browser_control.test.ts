@@ -40,7 +40,7 @@ const pages: Record<string, string> = {
     </script>`,
 };
 
-const { ask, close, folder, runtime, siteUrl } = await openAgentBrowser((request, response) => {
+const { ask, browser, close, folder, runtime, siteUrl } = await openAgentBrowser((request, response) => {
   const url = new URL(request.url ?? '/', 'http://site');
   if (url.pathname === '/silent') return;
   if (url.pathname === '/gone') response.statusCode = 404;
@@ -163,12 +163,15 @@ it('moves files and takes pictures', async () => {
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
 });
 
-it('opens no other page in a tab that somebody writes in', async () => {
+it('opens no other page in a tab that somebody reads beside a conversation or writes in', async () => {
   const { tabs } = (await ask('/tabs')).body;
   for (const { tabId } of tabs as { tabId: string }[]) await ask('/tabs', { action: 'close', tabId });
   const tabOf = async (path: string, sessionId: string) =>
     (await ask('/open', { url: siteUrl + path, sessionId })).body.tabId;
+  const read = await browser.openTab({ url: `${siteUrl}/form` });
+  browser.agentTabs.leaveToUser(read?.tabId ?? '');
   const first = await tabOf('/editor', 'f');
+  expect(first).not.toBe(read?.tabId);
   expect(await tabOf('/editor', 'g')).toBe(first);
   await ask('/press', { key: 'x', sessionId: 'f' });
   expect(await tabOf('/form', 'h')).not.toBe(first);

@@ -4,12 +4,13 @@ import { textOrEmpty, textOrUndefined, trimmed } from '../../../shared/api/json_
 import type { ProxyPresetRequest } from '../../bizservice/browser/browser_proxy_service';
 
 /** An address alone, or a record that can also name a proxy. */
-export function readTabRequest(input: unknown): BrowserNewTabInput & { newTab: boolean } {
-  if (!isRecord(input)) return { url: trimmed(input), newTab: false };
+export function readTabRequest(input: unknown): BrowserNewTabInput & { newTab: boolean; isBeside: boolean } {
+  if (!isRecord(input)) return { url: trimmed(input), newTab: false, isBeside: false };
   return {
     url: trimmed(input.url),
     proxy: textOrUndefined(input.proxy),
     newTab: input.newTab === true,
+    isBeside: input.stayOnCurrentRoute === true,
   };
 }
 

@@ -34,9 +34,12 @@ export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserI
   }
 
   gate.handle(browserBridge.openInAppBrowserTab, async ({ inAppBrowser }, input) => {
-    const { url = '', proxy, newTab } = readTabRequest(input);
+    const { url = '', proxy, newTab, isBeside } = readTabRequest(input);
     if (!url) return null;
-    return inAppBrowser ? inAppBrowser.openTab({ url, proxy, allowDuplicate: newTab }) : openWithoutTabs(url);
+    if (!inAppBrowser) return openWithoutTabs(url);
+    const result = await inAppBrowser.openTab({ url, proxy, allowDuplicate: newTab });
+    if (isBeside && result?.tabId) inAppBrowser.agentTabs.leaveToUser(result.tabId);
+    return result;
   });
   gate.handle(browserBridge.newInAppBrowserTab, async ({ inAppBrowser }, input) => {
     const { url, proxy } = readTabRequest(input);

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, ArrowRight, ExternalLink, Globe, RotateCw } from 'lucide-react';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { BrowserView } from '../../browser/browser_view';
 import { inappBrowser } from '../../browser/in_app_browser';
@@ -108,17 +108,24 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
 interface WebPageProps {
   tab: WebTab;
   address: string;
+  /** Another one each time that the user wants the address. */
+  wish: unknown;
   target: RendererTarget;
   isShown: boolean;
+  /** The page is there, or the one before it stays. */
+  onSettled(): void;
 }
 
-function WebPage({ tab, address, target, isShown }: WebPageProps) {
+function WebPage({ tab, address, wish, target, isShown, onSettled }: WebPageProps) {
   const inLocale = useInLocale();
   const state = useStore(tab.state);
   // There the browser itself shows its tabs.
   const isBrowserOpen = useStore(activeRoute.currentId) === 'browser';
   const isDrawn = isShown && !isBrowserOpen;
-  useEffect(() => (isDrawn ? tab.show(address, target) : undefined), [tab, address, target, isDrawn]);
+  useEffect(() => (isDrawn ? tab.show() : undefined), [tab, isDrawn]);
+  useEffect(() => {
+    if (isDrawn) tab.bringUp(address, target, wish).catch(toastError).finally(onSettled);
+  }, [tab, address, target, wish, isDrawn, onSettled]);
   if (state.status === 'refused') return <WebPageNotice address={address} reason={state.reason} />;
   if (isDrawn && state.status === 'open') return <BrowserView className="flex-1" />;
   return (
@@ -136,10 +143,15 @@ function useTypedAddress(pageAddress: string) {
   if (field.pageAddress !== pageAddress) {
     setField({ ...field, pageAddress, text: field.isEdited ? field.text : pageAddress });
   }
+  const showPage = useCallback(
+    () => setField((last) => (last.isEdited ? last : { ...last, text: last.pageAddress })),
+    [],
+  );
   return {
     text: field.text,
     write: (text: string) => setField({ ...field, text, isEdited: true }),
     finish: () => setField({ ...field, isEdited: false }),
+    showPage,
   };
 }
 
@@ -169,8 +181,16 @@ export function WebPageView({
   const [tab] = useState(() => createWebTab(inappBrowser));
   const tabState = useStore(tab.state);
   const { tabs } = useStore(inappBrowser.state);
-  const tabIds = isWeb && tabState.status === 'open' ? tabState.tabIds : [];
-  const [openTab, opener] = tabIds.flatMap((tabId) => tabs.filter(({ id }) => id === tabId)).reverse();
+  const { own, guests } = isWeb && tabState.status === 'open' ? tabState : { own: [], guests: [] };
+  const findTabs = (tabIds: readonly string[]) =>
+    tabIds.flatMap((tabId) => tabs.filter(({ id }) => id === tabId)).reverse();
+  const [guest] = findTabs(guests);
+  const [ownTab, opener] = findTabs(own);
+  const openTab = guest ?? ownTab;
+  // An agent's page stays where it is.
+  const isUsers = !guest && !ownTab?.isAgents;
+  const canGoBack = isUsers && ownTab?.canGoBack;
+  const previous = guest ? ownTab : opener;
   // The browser's own screen has buttons for the tab that it shows, which may be another one.
   const drivesTab = useStore(activeRoute.currentId) !== 'browser' && openTab !== undefined;
   const typed = useTypedAddress(openTab?.url || address);
@@ -187,12 +207,10 @@ export function WebPageView({
   function submit(event: FormEvent): void {
     event.preventDefault();
     typed.finish();
-    // Its links may have led elsewhere.
-    if (drivesTab && typedAddress === address) inappBrowser.navigate(address).catch(toastError);
     if (typedAddress !== '') setShown({ ...shown, address: typedAddress, reads: reads + 1 });
   }
   function goBack(): void {
-    const going = !openTab?.canGoBack && opener ? inappBrowser.activate(opener.id) : inappBrowser.goBack();
+    const going = !canGoBack && previous ? inappBrowser.activate(previous.id) : inappBrowser.goBack();
     going.catch(toastError);
   }
   function reload(): void {
@@ -201,7 +219,17 @@ export function WebPageView({
   }
 
   function page() {
-    if (isWeb) return <WebPage tab={tab} address={address} target={target} isShown={isShown} />;
+    if (isWeb)
+      return (
+        <WebPage
+          tab={tab}
+          address={address}
+          wish={`${reads} ${address}`}
+          target={target}
+          isShown={isShown}
+          onSettled={typed.showPage}
+        />
+      );
     if (address !== '' || typeof target.content === 'string') {
       const path = address === ownAddress ? undefined : address;
       return <LocalPage key={reads} target={target} path={path} title={title} isShown={isShown} />;
@@ -233,18 +261,13 @@ export function WebPageView({
       <form className="plugin-renderer-address" onSubmit={submit}>
         {drivesTab && (
           <>
-            <IconButton
-              {...button}
-              tip={labels.back}
-              disabled={!openTab.canGoBack && !opener}
-              onClick={goBack}
-            >
+            <IconButton {...button} tip={labels.back} disabled={!canGoBack && !previous} onClick={goBack}>
               <ArrowLeft aria-hidden />
             </IconButton>
             <IconButton
               {...button}
               tip={labels.forward}
-              disabled={!openTab.canGoForward}
+              disabled={!isUsers || !openTab.canGoForward}
               onClick={() => inappBrowser.goForward().catch(toastError)}
             >
               <ArrowRight aria-hidden />

@@ -1,16 +1,16 @@
 import { atom } from 'nanostores';
 import { expect, it } from 'vitest';
 import type { BrowserOpenTabInput } from '../../../shared/api/browser_records';
-import { createWebTab } from './web_tab';
+import { createWebTab, type WebTab } from './web_tab';
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 function createBrowser() {
   const done: unknown[] = [];
-  const state = atom<{ tabs: { id: string; openerId?: string }[]; activeTabId: string | null }>({
-    tabs: [],
-    activeTabId: null,
-  });
+  const state = atom<{
+    tabs: { id: string; openerId?: string; isAgents?: boolean }[];
+    activeTabId: string | null;
+  }>({ tabs: [], activeTabId: null });
   const record =
     <Answer>(name: string, answer: Answer) =>
     async (value: unknown) => {
@@ -40,22 +40,28 @@ function createBrowser() {
   };
 }
 
+function show(tab: WebTab, address: string, target: object): () => void {
+  const hide = tab.show();
+  void tab.bringUp(address, target, address);
+  return hide;
+}
+
 it('shares the browser of the window: each page has its tab, and only the last one shown hides it', async () => {
   const browser = createBrowser();
   const target = {};
   const [first, second, third] = [createWebTab(browser), createWebTab(browser), createWebTab(browser)];
-  const hideFirst = first.show('a', target);
+  const hideFirst = show(first, 'a', target);
   await settle();
-  const hideSecond = second.show('b', target);
+  const hideSecond = show(second, 'b', target);
   hideFirst();
   await settle();
   hideSecond();
-  const hideAgain = first.show('a', target);
+  const hideAgain = show(first, 'a', target);
   await settle();
   hideAgain();
-  first.show('a2', target);
+  show(first, 'a2', target);
   await settle();
-  third.show('denied', target);
+  show(third, 'denied', target);
   await settle();
   expect(browser.done).toEqual([
     ['open', 'a'],
@@ -67,8 +73,8 @@ it('shares the browser of the window: each page has its tab, and only the last o
     ['visible', true],
     ['visible', false],
     ['activate', 'a'],
-    ['navigate', 'a2'],
     ['visible', true],
+    ['navigate', 'a2'],
     ['open', 'denied'],
   ]);
   expect(third.state.get()).toEqual({ status: 'refused', reason: 'no' });
@@ -83,20 +89,22 @@ it('goes along to the tabs that its links open, and comes back to no others', as
     await settle();
     await settle();
     seen.push(
-      [first, second].map((tab) => tab.state.get()).map((state) => 'tabIds' in state && state.tabIds.join()),
+      [first, second]
+        .map((tab) => tab.state.get())
+        .map((state) => 'own' in state && [...state.own, ...state.guests].join()),
     );
   };
-  let hide = first.show('a', target);
+  let hide = show(first, 'a', target);
   await see();
   browser.push('link', [...browser.state.get().tabs, { id: 'link', openerId: 'a' }]);
   await see();
   browser.push('agent', [...browser.state.get().tabs, { id: 'agent' }]);
   await see();
   hide();
-  hide = second.show('b', target);
+  hide = show(second, 'b', target);
   await see();
   hide();
-  hide = first.show('a', target);
+  hide = show(first, 'a', target);
   await see();
   // As "Back" does, and a window that closes itself.
   await browser.activate('a');
@@ -104,7 +112,7 @@ it('goes along to the tabs that its links open, and comes back to no others', as
   browser.push('link');
   await see();
   hide();
-  first.show('a', { ...target });
+  show(first, 'a', { ...target });
   await see();
   expect(seen).toEqual([
     ['a', false],
@@ -115,5 +123,35 @@ it('goes along to the tabs that its links open, and comes back to no others', as
     ['a', 'b'],
     ['a,link', 'b'],
     ['a', 'b'],
+  ]);
+});
+
+it('leaves an agent’s page where it is, and is there again when the agent closes it', async () => {
+  const browser = createBrowser();
+  const target = {};
+  const tab = createWebTab(browser);
+  show(tab, 'a', target);
+  await settle();
+  await settle();
+  const agents = { id: 'agent', isAgents: true };
+  browser.push('agent', [{ id: 'a' }, agents, { id: 'other' }]);
+  await settle();
+  browser.push('other', [{ id: 'a' }, { id: 'other' }]);
+  await settle();
+  await settle();
+  expect([browser.done.at(-1), tab.state.get()]).toEqual([
+    ['activate', 'a'],
+    { status: 'open', own: ['a'], guests: [] },
+  ]);
+  // An agent may also have gone on in the very tab, as when a link has led to its page.
+  browser.push('a', [{ id: 'a', isAgents: true }]);
+  await settle();
+  await tab.bringUp('b', target, 'typed');
+  expect([browser.done.slice(-2), tab.state.get()]).toEqual([
+    [
+      ['open', 'b'],
+      ['visible', true],
+    ],
+    { status: 'open', own: ['a', 'b'], guests: [] },
   ]);
 });

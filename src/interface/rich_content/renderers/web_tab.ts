@@ -1,12 +1,16 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { BrowserTabDto } from '../../../shared/api/browser_tabs';
 import type { InAppBrowser } from '../../browser/in_app_browser';
-import { formatErrorMessage } from '../../design/notify';
 
 type WebTabState =
   | { readonly status: 'opening' }
-  /** The last tab shows. Each has taken the place of the one before it, as a link's new tab does. */
-  | { readonly status: 'open'; readonly tabIds: readonly string[] }
+  | {
+      readonly status: 'open';
+      /** The user's tabs. Each has taken the place of the one before it, as a link's new tab does. */
+      readonly own: readonly string[];
+      /** What an agent or another screen shows over them, with what that has opened. */
+      readonly guests: readonly string[];
+    }
   /** The window has no browser, or the address went elsewhere. */
   | { readonly status: 'refused'; readonly reason?: string };
 
@@ -15,92 +19,98 @@ let keeper: object | null = null;
 
 interface WindowBrowser extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible'> {
   readonly state: ReadableAtom<{
-    readonly tabs: readonly Pick<BrowserTabDto, 'id' | 'openerId'>[];
+    readonly tabs: readonly Pick<BrowserTabDto, 'id' | 'openerId' | 'isAgents'>[];
     readonly activeTabId: string | null;
   }>;
 }
 
+const upTo = (tabIds: readonly string[], tabId: string) => tabIds.slice(0, tabIds.indexOf(tabId) + 1);
+
 /** One page of the web beside others: a tab of the window's browser, of which only the active one can be seen. */
 export function createWebTab(browser: WindowBrowser) {
   const state = atom<WebTabState>({ status: 'opening' });
-  const own = {};
-  let shownAddress = '';
+  const self = {};
+  let lastWish: unknown;
   let shownTarget: object | undefined;
 
-  const listTabIds = () => {
-    const known = state.get();
-    return known.status === 'open' ? known.tabIds : [];
-  };
   const findTab = (tabId: string) => browser.state.get().tabs.find(({ id }) => id === tabId);
 
-  async function open(address: string): Promise<void> {
-    state.set({ status: 'opening' });
+  async function open(address: string, own: readonly string[]): Promise<void> {
+    if (own.length === 0) state.set({ status: 'opening' });
     const tab = await browser.open({ url: address, stayOnCurrentRoute: true });
-    state.set(
-      tab?.tabId ? { status: 'open', tabIds: [tab.tabId] } : { status: 'refused', reason: tab?.error },
-    );
-  }
-
-  async function bringUp(address: string, target: object): Promise<void> {
-    // Whoever opens the page anew wants itself, not what its links have opened.
-    const tabIds = listTabIds().slice(0, target === shownTarget ? undefined : 1);
-    shownTarget = target;
-    const last = tabIds.findLastIndex(findTab);
-    const tabId = tabIds[last];
-    if (tabId) {
-      state.set({ status: 'open', tabIds: tabIds.slice(0, last + 1) });
-      await browser.activate(tabId);
-      if (address !== shownAddress) await browser.navigate(address);
-    } else {
-      await open(address);
+    if (!tab?.tabId) {
+      state.set({ status: 'refused', reason: tab?.error });
+      return;
     }
-    shownAddress = address;
+    state.set({ status: 'open', own: [...new Set([...own, tab.tabId])], guests: [] });
     // Another tab may have taken its place meanwhile.
-    if (keeper === own && state.get().status === 'open') await browser.setVisible(true);
+    if (keeper === self) await browser.setVisible(true);
   }
 
   /** From when the tab has come up, whichever is active in the browser shows in its place. */
   function followActiveTab(): () => void {
     let isUp = false;
-    const stop = browser.state.subscribe(({ activeTabId }) => {
-      const tabIds = listTabIds();
-      if (!activeTabId || tabIds.length === 0) return;
-      const isShown = activeTabId === tabIds.at(-1);
-      isUp ||= isShown;
-      if (isShown || !isUp) return;
-      const place = tabIds.indexOf(activeTabId);
-      state.set({
-        status: 'open',
-        tabIds: place === -1 ? [...tabIds, activeTabId] : tabIds.slice(0, place + 1),
-      });
+    return browser.state.subscribe(({ activeTabId }) => {
+      const known = state.get();
+      if (known.status !== 'open' || !activeTabId) return;
+      const { own, guests } = known;
+      const shownId = guests.at(-1) ?? own.at(-1) ?? '';
+      isUp ||= activeTabId === shownId;
+      if (activeTabId === shownId || !isUp) return;
+      const show = (tabs: Partial<typeof known>) => state.set({ ...known, guests: [], ...tabs });
+      const opener = findTab(findTab(activeTabId)?.openerId ?? '');
+      const openerId = opener?.id ?? '';
+      const home = own.findLast(findTab);
+      if (own.includes(activeTabId)) show({ own: upTo(own, activeTabId) });
+      else if (guests.includes(activeTabId)) show({ guests: upTo(guests, activeTabId) });
+      else if (own.includes(openerId) && !opener?.isAgents)
+        show({ own: [...upTo(own, openerId), activeTabId] });
+      // An agent has closed its page.
+      else if (home && !findTab(shownId)) browser.activate(home).catch(() => {});
+      else show({ guests: [...upTo(guests, openerId), activeTabId] });
     });
-    return () => {
-      stop();
-      // What an agent or another screen has put there isn't this page's to come back to.
-      const tabIds = listTabIds();
-      const strange = tabIds.findIndex(
-        (id, place) => place > 0 && !tabIds.includes(findTab(id)?.openerId ?? ''),
-      );
-      if (strange !== -1) state.set({ status: 'open', tabIds: tabIds.slice(0, strange) });
-    };
   }
 
   return {
     state: readonlyType(state),
 
-    /** Shows the address until the returned function is called. */
-    show(address: string, target: object): () => void {
-      keeper = own;
-      bringUp(address, target).catch((error) =>
-        state.set({ status: 'refused', reason: formatErrorMessage(error) }),
-      );
+    /** Shows the window's browser until the returned function is called. */
+    show(): () => void {
+      keeper = self;
       const stopFollowing = followActiveTab();
       return () => {
         stopFollowing();
-        if (keeper !== own) return;
+        const known = state.get();
+        if (known.status === 'open') state.set({ ...known, guests: [] });
+        if (keeper !== self) return;
         keeper = null;
         browser.setVisible(false).catch(() => {});
       };
+    },
+
+    /** Brings up the user's own page; each new wish leads it to the address. Completes when it is there or stays. */
+    async bringUp(address: string, target: object, wish: unknown): Promise<void> {
+      const known = state.get();
+      // Whoever opens the page anew wants itself, not what its links have opened.
+      const own = (known.status === 'open' ? known.own : [])
+        .slice(0, target === shownTarget ? undefined : 1)
+        .filter(findTab);
+      const isNew = wish !== lastWish;
+      shownTarget = target;
+      lastWish = wish;
+      // What an agent has in hand may be looked at, but goes nowhere else.
+      const tabId = own.findLast((id) => !isNew || !findTab(id)?.isAgents);
+      if (!tabId) {
+        await open(address, own);
+        return;
+      }
+      state.set({ status: 'open', own: upTo(own, tabId), guests: [] });
+      // All at once, so that no other tab comes between. A page that asks whether it may be left has to be in sight.
+      await Promise.all([
+        browser.activate(tabId),
+        browser.setVisible(true),
+        isNew && browser.navigate(address),
+      ]);
     },
   };
 }
