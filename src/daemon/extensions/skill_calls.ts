@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
-import { findAnswering } from '../models/first_model';
+import { findAnswering } from '../models/configured_models';
 import type { ProviderStore } from '../providers/provider_store';
 import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import { coreSkills } from '../scripts/core_capabilities';

@@ -4,6 +4,7 @@ import { optionalText } from '../common/request_fields';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, identityOf, scriptedModels } from '../providers/scripted_models';
 import type { SpaceSettings, TunedModel } from '../settings/space_settings';
+import { findAnswering } from './configured_models';
 import { requireModel } from './model_catalog';
 
 /** A model with the settings that it is asked with. */
@@ -33,10 +34,14 @@ export interface ModelServices {
   settings: SpaceSettings;
 }
 
-/** What answers as long as nothing else has been chosen. */
-const firstMembers: readonly TunedModel[] = scriptedModels
-  .slice(0, 1)
-  .map((model) => ({ identity: identityOf(model), reasoningEffort: null, serviceTier: null }));
+/** What answers where nothing has been chosen: the first of the user's models that can, and scripts only without any. */
+const firstMembers = (providers: ProviderStore): readonly TunedModel[] => [
+  {
+    identity: identityOf(findAnswering(providers.list()) ?? scriptedModels[0]),
+    reasoningEffort: null,
+    serviceTier: null,
+  },
+];
 
 /** The models of a group that can answer; refuses a group without any, with the reason of its first. */
 function findCandidates(
@@ -73,7 +78,7 @@ export function chooseModel({ providers, settings }: ModelServices, request: Jso
     return { target, model, reasoningEffort: effort, serviceTier: null, fallbacks: [], missingGroupId: null };
   }
   const ofGroup = groupId === null ? null : settings.membersOfGroup(groupId);
-  const members = ofGroup ?? settings.defaultMembers() ?? firstMembers;
+  const members = ofGroup ?? settings.defaultMembers() ?? firstMembers(providers);
   const [first, ...fallbacks] = findCandidates(providers, members);
   return {
     ...first,

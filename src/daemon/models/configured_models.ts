@@ -72,3 +72,7 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
     });
   });
 }
+
+/** The first model of the user's providers that answers. */
+export const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
+  listConfiguredModels(providers).find(({ isRuntimeAvailable }) => isRuntimeAvailable);

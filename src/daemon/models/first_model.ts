@@ -1,13 +1,9 @@
 import { type AwaitedModels, isToTalkWith, type Lack } from '../providers/awaited_models';
 import type { ProviderStore, StoredProvider } from '../providers/provider_store';
-import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../providers/scripted_models';
+import { identityOf, isScripted, scriptedModels } from '../providers/scripted_models';
 import type { SpaceSettings } from '../settings/space_settings';
 import { type ChosenModel, chooseModel, type ModelServices } from './choose_model';
-import { listConfiguredModels } from './configured_models';
-
-/** The first model of the user's providers that answers. */
-export const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
-  listConfiguredModels(providers).find(({ isRuntimeAvailable }) => isRuntimeAvailable);
+import { findAnswering, listConfiguredModels } from './configured_models';
 
 export interface AwaitingServices extends ModelServices {
   awaitedModels: AwaitedModels;

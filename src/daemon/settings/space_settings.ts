@@ -94,6 +94,12 @@ function readMember(entry: unknown): TunedModel[] {
   return [{ identity, reasoningEffort: reasoningEffort ?? null, serviceTier: serviceTier ?? null }];
 }
 
+/** The models of a group in the order in which they are tried. */
+function readGroup(group: JsonRecord): TunedModel[] {
+  const fallbacks = group.degradeEnabled === false ? [] : listOf(group.fallbacks);
+  return [group, ...fallbacks].flatMap(readMember);
+}
+
 /** The settings of the space, the model categories among them. */
 export class SpaceSettings {
   private readonly file: JsonFile<SettingsDocument>;
@@ -188,13 +194,13 @@ export class SpaceSettings {
     if (renamed !== JSON.stringify(this.all)) this.store(recordOf(JSON.parse(renamed)));
   }
 
-  /** What the default group holds, or the default model alone; null when neither is set. */
+  /** What the default group holds, else the default model alone, else the first group; null without any of them. */
   defaultMembers(): readonly TunedModel[] | null {
-    const { defaultGroupId, defaultPrimary } = this.textCategory();
+    const { defaultGroupId, defaultPrimary, primaries } = this.textCategory();
     const ofGroup = typeof defaultGroupId === 'string' ? this.membersOfGroup(defaultGroupId) : null;
     if (ofGroup) return ofGroup;
-    const members = readMember(defaultPrimary);
-    return members.length > 0 ? members : null;
+    const choices = [readMember(defaultPrimary), ...listOf(primaries).map(recordOf).map(readGroup)];
+    return choices.find(({ length }) => length > 0) ?? null;
   }
 
   /** The models of a group, by its id or name, in the order in which they are tried; null when it is gone. */
@@ -205,8 +211,7 @@ export class SpaceSettings {
       groups.find(({ id }) => id === groupId) ??
       groups.find((entry) => textOf(entry, 'name').trim().toLowerCase() === wanted);
     if (!group) return null;
-    const fallbacks = group.degradeEnabled === false ? [] : listOf(group.fallbacks);
-    const members = [group, ...fallbacks].flatMap(readMember);
+    const members = readGroup(group);
     return members.length > 0 ? members : null;
   }
 
