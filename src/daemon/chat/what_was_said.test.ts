@@ -76,7 +76,7 @@ test.each<[what: string, said: Line[], whole: string[], afterOne: string[], afte
     [ask('A'), { ...say('B', 0, 'failed'), orderedParts: [{ type: 'text', text: 'B' }, call] }],
     ['A', 'B'],
     ['A', 'B'],
-    ['A', refused],
+    ['A', 'B', refused],
   ],
   [
     'half an answer before a question that has failed',

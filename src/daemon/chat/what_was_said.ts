@@ -8,20 +8,20 @@ type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
 /** Ends a turn with its question. After any other failure, as of a service that was down, that still waits. */
 export class GivenUp extends Error {
-  constructor(
-    message: string,
-    /** Whether a filter has refused it in plain words, or it came to nothing. */
-    readonly abandonment: 'filtered' | 'failed' = 'failed',
-  ) {
-    super(message);
-  }
+  readonly abandonment: 'failed' | 'filtered' = 'failed';
 }
 
-const notes = {
+/** A filter has refused the question in plain words. */
+export class Filtered extends GivenUp {
+  override readonly abandonment = 'filtered';
+}
+
+const LEFT_OUT =
+  '[The service of this model refuses something that was said. It is left out unless it is said again.]';
+/** What a model reads after an answer that has ended so. */
+const notes: Readonly<Record<string, string>> = {
   canceled: '[This was stopped. I leave it unless I am asked for it again.]',
   failed: '[This has failed. I leave it unless I am asked for it again.]',
-  untaken:
-    '[The service of this model refuses something that was said. It is left out unless it is said again.]',
 };
 
 const metadataOf = ({ metadataJson = '' }: StoredMessage): JsonRecord => parseRecord(metadataJson) ?? {};
@@ -86,13 +86,15 @@ export const hasUntaken = (said: readonly StoredMessage[], model: ModelName, ref
 export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelName, refusals = 0) {
   const { said, untaken } = listUntaken(messages, model);
   const left = said.filter(({ id }) => (untaken.get(id) ?? Number.POSITIVE_INFINITY) <= refusals);
-  return said.flatMap((message): StoredMessage | StoredMessage[] => {
-    const { id, turnId, seq, role, createdAtUnixMs, status } = message;
-    const note = { id, turnId, seq, role, createdAtUnixMs, status: 'completed' } as const;
-    if (message === left.at(-1)) return { ...note, role: 'user', content: notes.untaken };
-    if (left.includes(message)) return [];
-    if (status === 'canceled') return [message, { ...note, content: notes.canceled }];
-    const hasFailed = status === 'failed' && metadataOf(message).abandonment === 'failed';
-    return hasFailed ? [message, { ...note, content: notes.failed }] : message;
+  return said.flatMap((message): StoredMessage[] => {
+    const { id, turnId, seq, role, createdAtUnixMs, status, orderedParts = [] } = message;
+    const common = { id, turnId, seq, createdAtUnixMs, status: 'completed' } as const;
+    if (left.includes(message)) {
+      const unread = unreadResultsOf(message).length;
+      const read = unread > 0 ? [{ ...message, orderedParts: orderedParts.slice(0, -unread) }] : [];
+      return message === left.at(-1) ? [...read, { ...common, role: 'user', content: LEFT_OUT }] : read;
+    }
+    const content = notes[status === 'failed' ? String(metadataOf(message).abandonment) : status];
+    return content ? [message, { ...common, role, content }] : [message];
   });
 }

@@ -5,7 +5,7 @@ import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import { GivenUp, hasUntaken, whatWasSaid } from '../chat/what_was_said';
+import { Filtered, GivenUp, hasUntaken, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage, type Wording } from '../common/language';
 import {
   describeFailure,
@@ -296,10 +296,8 @@ export class ModelAnswers {
         const isUnclear = !next && !hasOwnReason(reply) && !isFiltered(reply);
         if (!reply.hasSpoken && mayBeAboutWords(reply) && this.mayAskAgain(isUnclear)) continue;
         if (reply.hasSpoken || !next) {
-          const reason = describeFailure(reply, this.names);
-          throw isFiltered(reply)
-            ? new GivenUp(reason, reply.hasSpoken ? 'failed' : 'filtered')
-            : new Error(reason);
+          const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
+          throw new Failure(describeFailure(reply, this.names));
         }
       }
       this.candidates.shift();
@@ -314,9 +312,8 @@ export class ModelAnswers {
     const { session, model } = this.turn;
     const { messages } = this.daemon.sessions.history(session);
     // The next model of a group knows more than this one would without what others have answered.
-    const most = this.candidates.length > 1 ? 2 : 3;
-    const mayHelp = (isUnclear && this.refusals === 0) || hasUntaken(messages, model, this.refusals, most);
-    if (this.steps.length > 0 || !mayHelp) return false;
+    const hasMore = hasUntaken(messages, model, this.refusals, this.candidates.length > 1 ? 2 : 3);
+    if (this.steps.length > 0 || !(hasMore || (isUnclear && this.refusals === 0))) return false;
     this.refusals += 1;
     this.repeatEarlier();
     return true;

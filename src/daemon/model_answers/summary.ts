@@ -60,10 +60,7 @@ interface SummaryRequest {
   signal?: AbortSignal;
 }
 
-/**
- * What the session's model keeps of the conversation; null where scripts answer, which keep nothing. Fails with
- * `failed_precondition` where its service may refuse something that was said.
- */
+/** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
@@ -116,6 +113,7 @@ export async function summarise(
   }
   const { reply, text, isWhole } = written;
   const names = { provider: model.providerInstanceId, model: model.modelId };
+  // The first code tells that its service may have refused something that was said.
   const refuse = (isRefused: boolean, reason: string) =>
     new Refusal(isRefused ? 'failed_precondition' : 'unavailable', reason);
   if (reply.kind !== 'answered') throw refuse(mayBeAboutWords(reply), describeFailure(reply, names));
