@@ -39,11 +39,9 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   const isUserLane = lane === 'user';
   const title = isUserLane ? texts.talkTitle : texts.reflectionTitle;
   const detail = isUserLane ? texts.talkDetail : texts.reflectionDetail;
-  const action = isUserLane ? (
-    <NewTalkButton workspace={workspace} testid="agent-session-new" />
-  ) : (
-    <ReflectButton workspace={workspace} agentId={agentId} />
-  );
+  const [Action, testid, emptyTestid] = isUserLane
+    ? [NewTalkButton, 'agent-session-new', 'agent-session-empty-new']
+    : [ReflectButton, 'agent-session-action', 'agent-session-empty-action'];
 
   return (
     <section className="agent-sessions" aria-label={title}>
@@ -68,7 +66,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
           onChange={workspace.setSessionLane}
         />
         <p title={detail}>{detail}</p>
-        {chats.length > 0 && action}
+        {chats.length > 0 && <Action workspace={workspace} agentId={agentId} testid={testid} />}
       </div>
       {isUserLane && talks.length > 1 && (
         <TalkPills
@@ -93,7 +91,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
               hint={detail}
               testid="agent-session-empty"
             >
-              {isUserLane ? <NewTalkButton workspace={workspace} testid="agent-session-empty-new" /> : action}
+              <Action workspace={workspace} agentId={agentId} testid={emptyTestid} />
             </EmptyState>
           ) : (
             isReading && <LoadingLine>{texts.loadingTalk}</LoadingLine>
@@ -104,7 +102,11 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   );
 }
 
-function NewTalkButton({ workspace, testid }: { workspace: AgentsWorkspace; testid: string }) {
+interface ActionProps extends PanelProps {
+  testid: string;
+}
+
+function NewTalkButton({ workspace, testid }: ActionProps) {
   const texts = useAgentsTexts();
   const isBusy = useRunning(workspace) !== null;
   return (
@@ -121,7 +123,7 @@ function NewTalkButton({ workspace, testid }: { workspace: AgentsWorkspace; test
   );
 }
 
-function ReflectButton({ workspace, agentId }: PanelProps) {
+function ReflectButton({ workspace, agentId, testid }: ActionProps) {
   const texts = useAgentsTexts();
   const running = useRunning(workspace);
   const isReflecting = running?.agentId === agentId && running.lane === 'reflection';
@@ -129,7 +131,7 @@ function ReflectButton({ workspace, agentId }: PanelProps) {
     <Button
       variant={isReflecting ? 'outline' : 'default'}
       size="sm"
-      testid="agent-session-action"
+      testid={testid}
       onClick={() => (isReflecting ? workspace.stopAgentTurn() : workspace.runAgentReflection())}
     >
       {isReflecting ? <Square aria-hidden /> : <Sparkles aria-hidden />}

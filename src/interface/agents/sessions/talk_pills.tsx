@@ -53,7 +53,9 @@ export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }
             onClick={() => onChoose(sessionId)}
           >
             <Icon aria-hidden />
-            <span>{name || time || texts.conversation(index + 1)}</span>
+            <span data-testid={isCurrent ? 'agent-session-record-title' : undefined}>
+              {name || time || texts.conversation(index + 1)}
+            </span>
           </Button>
         );
       })}

@@ -40,6 +40,8 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
       className="message"
       aria-label={mails.length > 0 ? undefined : speaker}
       data-slot="message-item"
+      // Where an agent's session is looked into, all of them have come in from somebody else.
+      data-testid={display.hideMemberPrefix ? 'agent-session-inbound' : undefined}
       data-message-id={id}
       data-message-role={role}
       data-mail={mails.length > 0 || undefined}

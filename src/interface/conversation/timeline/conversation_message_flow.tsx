@@ -202,7 +202,11 @@ function MessageList({
         </button>
       )}
       <KeptState value={keptState}>
-        <div className="message-rows" style={{ paddingTop: totalSize }}>
+        <div
+          className="message-rows"
+          data-testid={virtualized ? 'virtualized-message-history' : undefined}
+          style={{ paddingTop: totalSize }}
+        >
           {[
             ...virtualItems.map(({ index, start }) => drawRow(index, start)),
             drawRow(shown.length - 1, undefined, overtaken && <PendingTurn turn={overtaken} />),
