@@ -164,6 +164,12 @@ it.each<
     { modes: ['steer', 'queue'], shown: ['Hi'], waiting: 0 },
   ],
   [
+    'has begun a turn of its own',
+    'steer',
+    [{ sessionId: 's', turnId: 't' }],
+    { modes: ['steer'], shown: ['Hi'], waiting: 0 },
+  ],
+  [
     'finds a turn begun',
     'send',
     [refusal(daemonFailures.sessionBusy), { sessionId: 's', outcome: 'steered', steerId: 'x' }],
