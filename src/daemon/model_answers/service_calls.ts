@@ -82,11 +82,15 @@ function signReply(reply: ModelAnswer, name: string): ModelAnswer {
   return { ...reply, messages, calls };
 }
 
-/** With about what pictures and pages take beside their words. */
-const countRequest = (request: ModelRequest): number =>
-  countReading(request) +
-  sum(listDocuments(request.messages).map(({ tokens }) => tokens)) +
-  listPictures(request.messages).length * TOKENS_PER_PICTURE;
+/** Services count pictures and pages up to so many times as high as this side does. */
+const MOST_SEEN = 2;
+
+/** About how much a request may be for its service, with what it sees beside the words. */
+function countRequest(request: ModelRequest): number {
+  const pages = sum(listDocuments(request.messages).map(({ tokens }) => tokens));
+  const pictures = listPictures(request.messages).length * TOKENS_PER_PICTURE;
+  return countReading(request) + MOST_SEEN * (pages + pictures);
+}
 
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
