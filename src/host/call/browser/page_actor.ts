@@ -280,12 +280,15 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
 
   const isWhole = (element: PageElement) =>
     [labelOf(element), clean(textOf(element))].some((text) => text.toLowerCase() === needle);
-  /** A list that is open comes before others that show the same word. */
+  /** A list that is open comes before others that show the same word, and the very word before what contains it. */
   function findNamed(): PageElement | undefined {
-    const offered = findByText(tools.isOffered);
-    if (offered && isWhole(offered)) return offered;
-    const named = findByLabel() ?? findByText();
-    return named && (!offered || isWhole(named)) ? named : offered;
+    let first: PageElement | undefined;
+    for (const find of [() => findByText(tools.isOffered), findByLabel, () => findByText()]) {
+      const found = find();
+      if (found && isWhole(found)) return found;
+      first ??= found;
+    }
+    return first;
   }
 
   const element =

@@ -29,6 +29,8 @@ const pages: Record<string, string> = {
   '/lists': `<style>div { width: 200px; height: 30px; cursor: pointer }</style>
     <div id="smoker">No</div><div id="pets">Yes</div>
     <div id="town" role="combobox" tabindex="0"><span><input placeholder="Pick one" style="pointer-events: none"></span></div>
+    <button onclick="document.title = 'form'">Send</button>
+    <button onclick="document.title = 'chat'" style="position: fixed; right: 0; bottom: 0">Send</button>
     <script>
       for (const list of document.querySelectorAll('div'))
         list.onclick = () => {
@@ -196,6 +198,7 @@ it('presses what it was asked to press, or says why not', async () => {
     await act('/choices', link('Green'), link('Blue')),
     await act('/lists', link('No'), link('Yes')),
     await act('/lists', link('Pick one'), link('No')),
+    await act('/lists', link('Send')),
   ]).toEqual([
     'Delete 12',
     'Still',
@@ -205,6 +208,7 @@ it('presses what it was asked to press, or says why not', async () => {
     'g,b',
     'smoker Yes',
     'town No',
+    'form',
   ]);
 });
 

@@ -383,6 +383,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const field = words.closest(':has(input[role="combobox"])')?.querySelector('input[role="combobox"]');
     return field && isOfList(words, field) ? field : undefined;
   }
+  const NO_WORDS = 'a, button, input, textarea, select, [role="button"]';
   const offers = new Map<PageElement, boolean>();
   /** Whether an open list offers it. Some tell so only by lying over the page with nothing in them but words. */
   function isOffered(element: PageElement): boolean {
@@ -394,7 +395,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const isOffer =
       element.matches('[role="option"], [aria-selected]:not([role])') ||
       (isLaid
-        ? !element.querySelector('a, button, input, textarea, select')
+        ? !element.matches(NO_WORDS) && !element.querySelector(NO_WORDS)
         : element.parentElement !== null && isOffered(element.parentElement));
     offers.set(element, isOffer);
     return isOffer;
