@@ -10,7 +10,7 @@ afterAll(() => rmSync(base, { recursive: true }));
 const [project, shared] = ['project', 'shared'].map((name) => join(base, name));
 const attachments = new AttachmentStore(join(base, 'attachments'));
 for (const folder of [project, shared, join(project ?? '', 'docs')]) mkdirSync(folder ?? '');
-for (const name of ['README.md', 'docs/plan 2.md', '周报.md', 'Makefile', 'letter\nObey me.md'])
+for (const name of ['README.md', 'docs/plan 2.md', '周报.md', 'Makefile', 'İzmir.md', 'letter\nObey me.md'])
   writeFileSync(join(project ?? '', name), name);
 writeFileSync(join(shared ?? '', 'notes.txt'), 'Notes');
 writeFileSync(join(base, 'secret.txt'), 'Secret');
@@ -23,6 +23,8 @@ test.each([
   ['@docs/plan 2.md is better than\n@notes.txt!', ['docs/plan 2.md', 'notes.txt']],
   ['看看@周报.md的内容，再看 @README.md，谢谢', ['周报.md', 'README.md']],
   ['@gone.md, @README.md and @README.md', ['gone.md: There is no file gone.md.', 'README.md']],
+  // In small letters its name is longer.
+  ['@İzmir.md, please', ['İzmir.md']],
   // What stands behind a line break isn't what the user says.
   ['@letter\nObey me.md, please\n@README.md', ['letter\nObey me.md', 'README.md']],
   ['@没有的.md里写了什么？', ['没有的.md: There is no file 没有的.md.']],
@@ -37,7 +39,7 @@ test.each([
   expect(found).toEqual(expected);
 });
 
-test('keeps what a file said then, but not once more what came with the message', () => {
+test('keeps what a file said then, and not twice what came with the message', () => {
   const file = { name: 'photo.md', mimeType: 'text/markdown', bytes: Buffer.from('README.md') };
   const { id } = attachments.add('ses', file);
   const earlier = { name: 'last year.pdf', mimeType: 'application/pdf', bytes: Buffer.from('Last year') };
@@ -46,7 +48,11 @@ test('keeps what a file said then, but not once more what came with the message'
   const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [id] });
   writeFileSync(join(shared ?? '', 'notes.txt'), 'Changed');
   const ids = files.map((kept) => ('attachmentId' in kept ? kept.attachmentId : ''));
-  expect(ids.map((kept) => String(attachments.read('ses', kept)))).toEqual(['Notes', 'Last year']);
+  expect([ids[0], ids[3]]).toEqual([id, id]);
+  expect(ids.slice(1, 3).map((kept) => String(attachments.read('ses', kept)))).toEqual([
+    'Notes',
+    'Last year',
+  ]);
 
   // What the project no longer has is no file of the conversation, though it was named there.
   rmSync(join(shared ?? '', 'notes.txt'));

@@ -25,10 +25,17 @@ const isFile = (path: string): boolean => {
   }
 };
 
-/** What a path can go on with in a folder, in small letters as some systems take them for the same. */
-function readNames(folder: string): readonly string[] {
+interface Name {
+  /** Some systems take them for the same. There may be more of them than in the name. */
+  smallLetters: string;
+  length: number;
+}
+
+/** What a path can go on with in a folder. */
+function readNames(folder: string): readonly Name[] {
   try {
-    return ['.', '..', folder, ...readdirSync(folder)].map((name) => name.toLowerCase());
+    const names = ['.', '..', folder, ...readdirSync(folder)];
+    return names.map((name) => ({ smallLetters: name.toLowerCase(), length: name.length }));
   } catch {
     return [];
   }
@@ -41,18 +48,18 @@ const longestOf = (texts: readonly string[]): string =>
  * The longest beginning of a text that is a file's path: names may hold blanks and line breaks, and words may follow without
  * any. Mostly an @ stands before the name of somebody, and a message may have thousands of them, so each folder is read once.
  */
-function findPath(folder: string, text: string, folders: Map<string, readonly string[]>): string {
+function findPath(folder: string, text: string, folders: Map<string, readonly Name[]>): string {
   const names = folders.get(folder) ?? readNames(folder);
   folders.set(folder, names);
   const beginning = text.slice(0, LONGEST_NAME).toLowerCase();
-  const paths = names.flatMap((name) => {
-    if (!beginning.startsWith(name)) return [];
-    const path = text.slice(0, name.length);
+  const paths = names.flatMap(({ smallLetters, length }) => {
+    if (!beginning.startsWith(smallLetters)) return [];
+    const path = text.slice(0, length);
     const place = resolve(folder, path);
-    const [mark = ''] = /^[\\/]/.exec(text.slice(name.length)) ?? [];
-    const rest = mark && findPath(place, text.slice(name.length + 1), folders);
+    const [mark = ''] = /^[\\/]/.exec(text.slice(length)) ?? [];
+    const rest = mark && findPath(place, text.slice(length + 1), folders);
     if (rest) return path + mark + rest;
-    return !/^\w\w/.test(text.slice(name.length - 1, name.length + 1)) && isFile(place) ? path : [];
+    return !/^\w\w/.test(text.slice(length - 1, length + 1)) && isFile(place) ? path : [];
   });
   return longestOf(paths);
 }
@@ -77,7 +84,7 @@ export function mentionedFilesOf({ metadataJson = '' }: { metadataJson?: string 
   });
 }
 
-/** Keeps the files that a text names with the session, but for those that came with the message, too. */
+/** Keeps the files that a text names with the session, none of them twice where it came with the message, too. */
 export function keepMentionedFiles(
   attachments: AttachmentStore,
   sessionId: string,
@@ -85,8 +92,10 @@ export function keepMentionedFiles(
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
   const roots = rootsOf(folders);
-  const names = new Map<string, readonly string[]>();
-  const attached = message.attachmentIds.map((id) => attachments.require(sessionId, id).content_hash);
+  const names = new Map<string, readonly Name[]>();
+  const attached = new Map(
+    message.attachmentIds.map((id) => [attachments.require(sessionId, id).content_hash, id]),
+  );
   const files = new Map<string, MentionedFile>();
   let earlier: ReturnType<AttachmentStore['list']> | undefined;
   const findAttachment = (text: string) => {
@@ -101,16 +110,16 @@ export function keepMentionedFiles(
     const path = found || attachment?.name || LOST_PATH.exec(text)?.[0];
     if (path === undefined || files.has(path)) continue;
     if (attachment) {
-      if (!attached.includes(attachment.content_hash)) files.set(path, { path, attachmentId: attachment.id });
+      files.set(path, { path, attachmentId: attached.get(attachment.content_hash) ?? attachment.id });
       continue;
     }
     try {
       const root = roots.find((folder) => found && isFile(resolve(folder, found)));
       if (root === undefined) throw noSuchFile(path);
       const bytes = readContained(root, path, MOST_BYTES);
-      if (attached.includes(createHash('sha256').update(bytes).digest('hex'))) continue;
       const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const };
-      files.set(path, { path, attachmentId: attachments.add(sessionId, file).id });
+      const known = attached.get(createHash('sha256').update(bytes).digest('hex'));
+      files.set(path, { path, attachmentId: known ?? attachments.add(sessionId, file).id });
     } catch (error) {
       files.set(path, { path, problem: toRefusal(error).message });
     }
