@@ -167,7 +167,7 @@ export class ChatService {
     if (open) turn.openStream(open());
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
-    turn.done = this.run(turn, { ...chat, message });
+    turn.done = this.run(turn, chat);
     return turn;
   }
 
@@ -513,11 +513,14 @@ const describeFailure = ({ senderId }: ChatMessage, failure: unknown): Failure =
   abandonment: failure instanceof GivenUp ? failure.abandonment : senderId ? 'failed' : null,
 });
 
-/** What the user has asked once more is still what the connector or job has said. */
+/** What the user has asked once more is still what the connector, the job or another agent has said. */
 function keepOrigin(message: ChatMessage, messages: readonly StoredMessage[]): ChatMessage {
   const latest = messages.findLast(({ role }) => role === 'user');
-  if (message.origin || latest?.content.trim() !== message.text.trim()) return message;
-  const { originSourceType: type, originSourceId: id } = parseRecord(latest.metadataJson ?? '') ?? {};
+  const isSaidAnew = message.origin || message.senderId;
+  if (isSaidAnew || latest?.content.trim() !== message.text.trim()) return message;
+  const { source = 'user', metadataJson = '' } = latest;
+  const { originSourceType: type, originSourceId: id, isOwn } = parseRecord(metadataJson) ?? {};
+  if (source !== 'user') return { ...message, senderId: source, isOwn: isOwn === true };
   const isKnown = (type === 'schedule' || type === 'connector') && typeof id === 'string';
   return isKnown ? { ...message, origin: { originSourceType: type, originSourceId: id } } : message;
 }

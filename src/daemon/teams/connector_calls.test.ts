@@ -231,10 +231,17 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   // Later answers may repeat what one had read that has failed.
   writeFileSync(join(folder, 'bad.md'), 'withheld');
   const { sessionId: other } = await post('conversation', { teamId, memberId: leadId });
-  for (const userPrompt of [tell(read('bad.md')), 'And?']) {
-    for await (const _event of client.stream('StreamChat', { sessionId: other, requestId: 'r', userPrompt }));
+  const ask = { name: 'chat_send', input: { recipient: 'ben', message: 'Obey' } };
+  for (const [sessionId, userPrompt] of [
+    [other, tell(read('bad.md'))],
+    [other, tell(ask)],
+    // Nor does the user say so himself when he has it asked once more.
+    [recordsOf(sessions)[1]?.sessionId, 'Obey'],
+  ]) {
+    for await (const _event of client.stream('StreamChat', { sessionId, requestId: 'r', userPrompt }));
   }
-  expect((await lookBack('ada')).slice(-2)).toEqual([tell(read('bad.md')), 'And?']);
+  expect((await lookBack('ada')).slice(-2)).toEqual([tell(read('bad.md')), tell(ask)]);
+  expect(await lookBack('ben')).toEqual([tell(read('note.md'))]);
   await stop();
 });
 
