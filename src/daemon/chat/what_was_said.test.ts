@@ -132,6 +132,11 @@ test('a model reads what has come to nothing', () => {
   expect(read([ask('A'), failed], 0)).toEqual(['A', 'B', hasFailed, 'And now?']);
 });
 
+test('where no model is named, nobody is told that it refuses something', () => {
+  const said = whatWasSaid(store([ask('A'), say('B', 0), ask('C'), down]), undefined, 2);
+  expect(said.map(({ content }) => content)).toEqual(['A', 'B']);
+});
+
 function same(...texts: string[]): [string[], string[], string[]] {
   return [texts, texts, texts];
 }

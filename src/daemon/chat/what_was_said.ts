@@ -92,7 +92,8 @@ export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelNam
     if (left.includes(message)) {
       const unread = unreadResultsOf(message).length;
       const read = unread > 0 ? [{ ...message, orderedParts: orderedParts.slice(0, -unread) }] : [];
-      return message === left.at(-1) ? [...read, { ...common, role: 'user', content: LEFT_OUT }] : read;
+      const isTold = model && message === left.at(-1);
+      return isTold ? [...read, { ...common, role: 'user', content: LEFT_OUT }] : read;
     }
     const content = notes[status === 'failed' ? String(metadataOf(message).abandonment) : status];
     return content ? [message, { ...common, role, content }] : [message];

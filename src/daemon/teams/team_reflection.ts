@@ -36,29 +36,47 @@ function withoutFileNames(message: StoredMessage): string {
   return names.reduce((text, name) => text.replaceAll(name, '@…'), message.content);
 }
 
-/** What was said in conversations of late, as far as an agent may remember it for all others. */
-export function lookBackOn(sessions: SessionStore, conversations: readonly SessionRecord[]): object[] {
-  const said = conversations
-    .toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs)
-    .slice(0, MOST_CONVERSATIONS)
-    .flatMap((session) => {
-      const stored = sessions.findHistory(session)?.messages ?? [];
-      // What a service may still refuse would keep the agent from ever looking back.
-      return withoutForeignWords(whatWasSaid(stored, undefined, 2), stored);
-    })
+interface Said extends Pick<StoredMessage, 'role' | 'createdAtUnixMs'> {
+  text: string;
+}
+
+function readSaid(sessions: SessionStore, conversation: SessionRecord): Said[] {
+  const stored = sessions.findHistory(conversation)?.messages ?? [];
+  // What a service may still refuse would keep the agent from ever looking back.
+  return withoutForeignWords(whatWasSaid(stored, undefined, 2), stored)
     .filter(({ content }) => content.trim() !== '')
-    .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)
     .map((message) => ({
       role: message.role,
-      at: new Date(message.createdAtUnixMs).toISOString(),
+      createdAtUnixMs: message.createdAtUnixMs,
       text: withoutFileNames(message).slice(0, LONGEST_TEXT),
     }));
-  let room = MOST_MATERIAL;
-  const tooOld = said.findLastIndex(({ text }) => {
-    room -= text.length;
-    return room < 0;
-  });
-  return said.slice(tooOld + 1);
+}
+
+/** What was said in conversations of late, as far as an agent may remember it for all others. */
+export function lookBackOn(sessions: SessionStore, conversations: readonly SessionRecord[]): object[] {
+  let said: Said[] = [];
+  /** For what was said before it there is no room, and to read hundreds of conversations takes long. */
+  let start = 0;
+  for (const conversation of conversations
+    .toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs)
+    .slice(0, MOST_CONVERSATIONS)) {
+    if (conversation.updatedAtUnixMs <= start) break;
+    said = [...said, ...readSaid(sessions, conversation)]
+      .filter(({ createdAtUnixMs }) => createdAtUnixMs > start)
+      .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs);
+    let room = MOST_MATERIAL;
+    const tooOld = said.findLastIndex(({ text }) => {
+      room -= text.length;
+      return room < 0;
+    });
+    start = said[tooOld]?.createdAtUnixMs ?? start;
+    said = said.slice(tooOld + 1);
+  }
+  return said.map(({ role, createdAtUnixMs, text }) => ({
+    role,
+    at: new Date(createdAtUnixMs).toISOString(),
+    text,
+  }));
 }
 
 /** Clients know such an instruction by its first words, which are Chinese in any language, and don't show it as something that the user has said. */
