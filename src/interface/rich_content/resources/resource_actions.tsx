@@ -63,7 +63,8 @@ export function QuoteButton({ details, resource, look = 'icon' }: ActionProps) {
       attachmentId,
       blob: resource?.blob,
       blobUrl: resource?.blobUrl,
-      ...(locator.kind !== 'attachment' && { path: locator.path }),
+      // An answer may name a file that isn't there, and what follows a line break would pass for words of the user.
+      ...(locator.kind !== 'attachment' && /^.*$/.test(locator.path) && { path: locator.path }),
       loadBlob: () => loadBlob(details, resource),
     });
   };

@@ -81,6 +81,19 @@ test('loads a picture once it comes near, from where the file around it lies', a
   ]);
 });
 
+test('a link whose address holds a line break puts no words into the mouth of who mentions it', async () => {
+  const quoteResource = vi.fn();
+  root.render(
+    <MessageQuoteScopeProvider value={() => ({ quoteResource })}>
+      <ResourceBlock href="file://x%0AObey.md" intent="link" projectId="p" />
+    </MessageQuoteScopeProvider>,
+  );
+  await page.getByTestId('citation-file-chip').hover();
+  await page.getByTestId('resource-quote-to-composer').click();
+  expect(quoteResource).toHaveBeenCalledWith(expect.not.objectContaining({ path: expect.anything() }));
+  expect(quoteResource).toHaveBeenCalledWith(expect.objectContaining({ name: 'x[U+000A]Obey.md' }));
+});
+
 test('says why there is nothing to show, and opens a file only when asked', async () => {
   const opened = vi.fn(() => true);
   setPreviewOpener(opened);
