@@ -34,10 +34,12 @@ export const insteadOf = ({ filename = '', providerOptions }: FilePart): string 
 export const hasDocuments = (messages: readonly ModelMessage[]): boolean =>
   listDocuments(messages).length > 0;
 
-/** The largest document, where no picture is larger. */
-export function findHeaviestDocument(messages: readonly ModelMessage[]) {
-  const largest = listDocuments(messages).toSorted((left, right) => right.bytes - left.bytes)[0];
-  return largest && listPictures(messages).every(({ bytes }) => bytes < largest.bytes) ? largest : null;
+/** The largest documents, and those about as large, where no picture is larger. */
+export function listHeavyDocuments(messages: readonly ModelMessage[]) {
+  const documents = listDocuments(messages);
+  const largest = Math.max(...documents.map(({ bytes }) => bytes));
+  const isForPicture = listPictures(messages).some(({ bytes }) => bytes >= largest);
+  return isForPicture ? [] : documents.filter(({ bytes }) => bytes > largest / 2);
 }
 
 /** Their text in place of documents: of all, or of those with certain ids. */

@@ -251,24 +251,27 @@ test('a PDF reaches services that take it as it is, and others as its text', asy
   await refusing.stop();
 });
 
-test('of several PDFs only the one that is too large for a service goes as its text', async () => {
+test('of several PDFs only those that are too large for a service go as their text, all at once', async () => {
   const session = await openSession();
   const strict = await startModelService(undefined, {
     refuse: (body) =>
       JSON.stringify(body).length > 90_000 ? 'Request payload size exceeds the limit.' : null,
   });
   await addProvider('Strict', { baseUrl: strict.baseUrl }, 'anthropic');
-  const ask = async (name: string, size: number) => {
-    const text = pdfOf(`BT /F 9 Tf (${name}) Tj ET`) + ' '.repeat(size);
-    const attachmentIds = [await upload(session, new File([text], name, { type: 'application/pdf' }))];
+  const ask = async (size: number, ...names: string[]) => {
+    const attachmentIds: unknown[] = [];
+    for (const name of names) {
+      const text = pdfOf(`BT /F 9 Tf (${name}) Tj ET`) + ' '.repeat(size);
+      attachmentIds.push(await upload(session, new File([text], name, { type: 'application/pdf' })));
+    }
     const events = await chat({ ...session, providerName: 'Strict', modelId: 'steady', attachmentIds });
     expect(events).not.toContainEqual(expect.objectContaining({ eventType: 'context_compacted' }));
   };
-  await ask('light.pdf', 0);
-  await ask('heavy.pdf', 90_000);
-  await ask('late.pdf', 0);
+  await ask(0, 'light.pdf');
+  await ask(90_000, 'heavy.pdf', 'other.pdf');
+  await ask(0, 'late.pdf');
   const given = strict.requests.map(({ body }) => JSON.stringify(body));
-  expect(given.map((text) => text.match(/"application\/pdf"/g)?.length)).toEqual([1, 2, 1, 2]);
+  expect(given.map((text) => text.match(/"application\/pdf"/g)?.length)).toEqual([1, 3, 1, 2]);
   expect(given.at(-1)).toContain('heavy.pdf:\\n\\nheavy.pdf');
   await strict.stop();
 });

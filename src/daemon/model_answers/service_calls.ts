@@ -8,6 +8,7 @@ import {
   causeOf,
   contextLimitIn,
   type FailureCause,
+  isFullForNow,
   isUnreadableCall,
   minuteLimitIn,
 } from '../model_client/model_failure';
@@ -26,7 +27,7 @@ import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
 import { TOKENS_PER_PICTURE } from './conversation';
-import { findHeaviestDocument, listDocuments, withoutDocuments } from './document_parts';
+import { listDocuments, listHeavyDocuments, withoutDocuments } from './document_parts';
 import { fitReading } from './fitted_reading';
 import { KnownManners } from './known_manners';
 import { MannerSearch } from './manner_search';
@@ -199,6 +200,7 @@ export class ServiceCalls {
         // Few services tell how much room their models have, and what refuses everything is no want of room.
         if (refusedTokens < Number.POSITIVE_INFINITY)
           this.providers.windows.noteRefused(model, refusedTokens);
+        this.providers.windows.noteAnswered(model, countReading(reading));
         const learned = search.learnFrom(reply, reading);
         // Where there is nothing new, another conversation may have found out more meanwhile.
         if (JSON.stringify(learned) !== JSON.stringify(known)) {
@@ -211,12 +213,16 @@ export class ServiceCalls {
       const isWithPictures = hasPictures(request.messages);
       const isAboutPicture = isWithPictures && isAboutPictures(status, detail);
       if (isAboutPicture) pictureRefusal = hideKey(detail, account.key);
-      const isTooLong = causeOf(reply) === 'tooLong' && !reply.hasSpoken;
-      const document = isTooLong && findHeaviestDocument(request.messages);
-      if (document) {
-        this.heavyDocuments.add(`${id}/${document.id}`);
-        continue;
-      }
+      // Where another model or account may answer, that one gets all of it.
+      const isTooMuch = () =>
+        question.retries > 0 &&
+        isFullForNow(reply) &&
+        !parts.isShortFor(Number.POSITIVE_INFINITY) &&
+        this.providers.windows.fillsEveryMinute(model, countReading(question));
+      const isTooLong = !reply.hasSpoken && (causeOf(reply) === 'tooLong' || isTooMuch());
+      const documents = isTooLong ? listHeavyDocuments(request.messages) : [];
+      for (const document of documents) this.heavyDocuments.add(`${id}/${document.id}`);
+      if (documents.length > 0) continue;
       if (isTooLong && !isAboutPicture) {
         const limit = contextLimitIn(detail) ?? minuteLimitIn(detail) ?? Number.POSITIVE_INFINITY;
         if (!isWithPictures) refusedTokens = Math.min(refusedTokens, limit, countReading(reading));

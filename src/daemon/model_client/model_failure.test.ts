@@ -16,6 +16,12 @@ test.each([
   [429, 'This would exceed your rate limit of 30,000 input tokens per minute.', 'busy', 12_000],
   [429, 'This would exceed your rate limit of 30,000 input tokens per minute.', 'tooLong', 20_000],
   [429, 'This would exceed your rate limit of 50 requests per minute.', 'busy', 20_000],
+  [
+    429,
+    'Crossed TPM / RPM / Max Parallel Request Limit. current rpm: 9, rpm limit: 10, current tpm: 900, tpm limit: 90000',
+    'busy',
+    20_000,
+  ],
   [429, 'Tokens per minute limit exceeded - too many tokens processed.', 'busy', 20_000],
   // A shorter conversation would have to wait, too.
   [429, 'Too many tokens, please wait before trying again.', 'busy'],

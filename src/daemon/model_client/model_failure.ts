@@ -113,7 +113,7 @@ export function outputLimitIn(failure: ServiceFailure, asked: number | null): nu
 
 /** How much services say that they read in a minute. */
 const MINUTE_LIMIT =
-  /(\d[\d,]*) (?:input )?tokens per.min|(?:tokens per.min|\bTPM\b).*?\blimit:? (\d[\d,]*)/i;
+  /(\d[\d,]*) (?:input )?tokens per.min|(?:tokens per.min|\bTPM\b)[^.]*?\blimit:? (\d[\d,]*)/i;
 /** A request with so much of that would have to wait for almost every other one. */
 const MINUTE_SHARE = 0.8;
 /** Services count up to that much more than this side does. */
@@ -125,10 +125,19 @@ export function minuteLimitIn(detail: string): number | null {
   return told ? readNumber(told) : null;
 }
 
+const REQUESTED = /\brequested:? (\d[\d,]*)/i;
+
+/** Whether a service has read enough for now, and doesn't say how much of it this request would have been. */
+export const isFullForNow = (failure: ServiceFailure): boolean =>
+  failure.kind === 'failed' &&
+  failure.status === 429 &&
+  /token|\bTPM\b/i.test(failure.detail) &&
+  !REQUESTED.test(failure.detail);
+
 /** Whether a request would have been too long for a service's minute by itself. */
 function fillsMinute({ detail, tokens = 0 }: ServiceRefusal): boolean {
   const limit = minuteLimitIn(detail);
-  const [, requested] = /\brequested:? (\d[\d,]*)/i.exec(detail) ?? [];
+  const [, requested] = REQUESTED.exec(detail) ?? [];
   const counted = requested ? readNumber(requested) : tokens * MOST_COUNTED;
   return limit !== null && counted > limit * MINUTE_SHARE;
 }

@@ -28,6 +28,25 @@ test('a refused size holds until the service tells a larger one, or for an hour'
   expect(sizes).toEqual([4000, 4000, 65_536, 5000, 65_536]);
 });
 
+test('what is refused again after a minute fills any, unless as much was answered meanwhile', () => {
+  let now = 0;
+  const windows = new ModelWindows(
+    () => null,
+    () => now,
+  );
+  const refuse = (tokens: number, after: number) => {
+    now += after;
+    return windows.fillsEveryMinute(model, tokens);
+  };
+  expect([refuse(9000, 0), refuse(9100, 30_000)]).toEqual([false, false]);
+  windows.noteAnswered(model, 500);
+  expect(refuse(9200, 31_000)).toBe(true);
+  // Another conversation has only come into a busy minute.
+  expect(refuse(3000, HOUR_MS)).toBe(false);
+  windows.noteAnswered(model, 3000);
+  expect(refuse(3000, HOUR_MS)).toBe(false);
+});
+
 test('the usual size is that of models whose service tells none', () => {
   const windows = new ModelWindows(() => 100_000);
   expect(windows.fit(model)).toMatchObject({ maxContextTokens: 100_000, windowGuess: 'nearby' });

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '../../shared/durations';
+import { HOUR_MS, MINUTE_MS } from '../../shared/durations';
 import { type CatalogModel, nameOfModel } from './scripted_models';
 
 /** No more than this part of the window is kept free for the answer. */
@@ -27,6 +27,8 @@ interface Refusal {
 export class ModelWindows {
   private readonly told = new Map<string, number>();
   private readonly refusals = new Map<string, Refusal>();
+  /** What services found too much for the minute, as long as they have answered nothing of that size. */
+  private readonly fullMinutes = new Map<string, { tokens: number; at: number }>();
 
   /** `getUsual` is what the user takes for the size of a model whose service doesn't tell; null leaves it to a guess. */
   constructor(
@@ -60,6 +62,20 @@ export class ModelWindows {
     const key = nameOfModel(model);
     const least = Math.min(tokens, this.refusedTokens(key));
     this.refusals.set(key, { tokens: least, at: this.now(), told: this.told.get(key) });
+  }
+
+  /** Whether a request that is too much for this minute was so in an earlier one, and would be in any. */
+  fillsEveryMinute(model: ModelName, tokens: number): boolean {
+    const key = nameOfModel(model);
+    const first = this.fullMinutes.get(key);
+    if (first && first.tokens <= tokens) return this.now() - first.at > MINUTE_MS;
+    this.fullMinutes.set(key, { tokens, at: this.now() });
+    return false;
+  }
+
+  noteAnswered(model: ModelName, tokens: number): void {
+    const key = nameOfModel(model);
+    if (tokens >= (this.fullMinutes.get(key)?.tokens ?? 0)) this.fullMinutes.delete(key);
   }
 
   private refusedTokens(key: string): number {
