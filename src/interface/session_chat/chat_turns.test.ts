@@ -7,6 +7,7 @@ import {
 } from '../../shared/api/sessions/types';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { type ChatMessage, makeMessagePart } from '../messages/records/chat_message';
+import { getPendingSteers } from '../stores/pending_steer_store';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 
@@ -246,6 +247,15 @@ it.each([
   expect(outline()[0]).toBe(asked);
   for (const hear of after) await hear();
   expect(outline()).toEqual([asked, 'assistant streaming']);
+});
+
+it('keeps a message in sight whose turn ends before the daemon has answered', async () => {
+  await play(['send', word]);
+  const sending = chat.steer(textSubmission('Hi'));
+  const ending = play(['completed']);
+  expect(getPendingSteers('s')).toMatchObject([{ content: 'Hi' }]);
+  await Promise.all([sending, ending]);
+  expect(getPendingSteers('s')).toEqual([]);
 });
 
 it('says that a running turn did not take a message', async () => {

@@ -223,7 +223,8 @@ export function createChatTurns(
     const content = pendingSteerText(submission, start.namesFiles);
     draft?.leave(sessionId);
     const fileNames = submission.parts.flatMap((part) => (part.type === 'text' ? [] : part.name || []));
-    const pending = upsertPendingSteer({ sessionId, content, fileNames, source: 'user' });
+    const shown = { sessionId, content, fileNames, source: 'user' };
+    const pending = upsertPendingSteer({ ...shown, isSending: true });
     const clientPendingId = pending?.clientPendingId;
     const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
     const message = toMessage(submission, sessionId, spaceId);
@@ -243,19 +244,20 @@ export function createChatTurns(
       draft?.forget();
       changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
       const outcome = classifySendOutcome(answer) ?? (answer.turnId ? start.outcomeOfTurn : 'steer');
-      if (outcome !== 'steer') drop(steerId);
-      else if (steerId) {
-        // A page that is loaded anew resumes those of the running turn.
-        const turnId = state.messages.get().findLast(isRunning)?.turnId;
-        const named = { sessionId: state.sessionId.get(), turnId, steerId, clientPendingId };
+      // A page that is loaded anew resumes those of the running turn.
+      const turnId = state.messages.get().findLast(isRunning)?.turnId;
+      const waits =
+        outcome === 'steer' &&
+        state.isTurnRunning.get() &&
         upsertPendingSteer({
-          ...named,
-          content,
-          fileNames,
-          source: 'user',
+          ...shown,
+          sessionId: state.sessionId.get(),
+          turnId,
+          steerId,
+          clientPendingId,
           createdAtUnixMs: pending?.createdAtUnixMs,
         });
-      }
+      if (!waits) drop(steerId);
       if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });
         if (options.tell) options.tell(hasTurned ? 'messageQueued' : 'steerQueued');
@@ -265,8 +267,8 @@ export function createChatTurns(
       else if (hasTurned) options.tell?.('steered');
       return true;
     } catch (error) {
-      drop();
       if (!hasTurned && start.isConflict(failureDetails(error), daemonFailures.noActiveTurn)) {
+        drop();
         console.warn(STEER_CONFLICT, error);
         state.isTurnListed.set(false);
         return startTurn({ ...saying, hasTurned: true }, sessionId, spaceId);
@@ -275,8 +277,10 @@ export function createChatTurns(
         draft?.forget();
         refreshQueue({ sessionId, projectId });
         await history.load();
+        drop();
         return true;
       }
+      drop();
       options.report('steer', formatErrorMessage(error));
       return giveBack(draft);
     }

@@ -16,6 +16,8 @@ interface PendingSteer {
   fileNames?: readonly string[];
   source?: string;
   createdAtUnixMs: number;
+  /** The daemon has yet to answer what became of it; the end of a turn doesn't tell. */
+  isSending?: boolean;
 }
 
 type Text = string | null | undefined;
@@ -29,6 +31,7 @@ interface PendingSteerInput {
   fileNames?: readonly string[];
   source?: Text;
   createdAtUnixMs?: number | null;
+  isSending?: boolean;
 }
 
 type SteerEvent = Partial<
@@ -185,6 +188,7 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
       ...(fileNames && { fileNames }),
       ...(source && { source }),
       createdAtUnixMs: Math.min(known?.createdAtUnixMs ?? createdAtUnixMs, createdAtUnixMs),
+      ...(input.isSending && { isSending: true }),
     });
   }
 
@@ -205,8 +209,9 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
       const fileNames = steerFileNames(event);
       return upsertPendingSteer({ sessionId, content, steerId, turnId, fileNames, source, createdAtUnixMs });
     }
+    const { isSending: _, ...told } = known;
     return replace([known], {
-      ...known,
+      ...told,
       steerId,
       content,
       ...(turnId && { turnId }),
@@ -286,6 +291,7 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
     markConsumed(...steerIds);
     return (sessionId ? [sessionId] : Object.keys(steers.get())).flatMap((id) =>
       consume(id, (steer) => {
+        if (steer.isSending) return false;
         const isTurns = turnId !== '' && isOfTurn(steer, turnId);
         if (steerIds.length > 0) return steerIds.includes(steer.steerId) || (isTurns && isLocal(steer));
         return turnId ? isTurns : sessionId !== '';
@@ -295,7 +301,7 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
 
   function clearPendingSteers(sessionId: Text, turnId?: Text): void {
     const turn = trimmed(turnId);
-    consume(trimmed(sessionId), (steer) => !turn || isOfTurn(steer, turn));
+    consume(trimmed(sessionId), (steer) => !steer.isSending && (!turn || isOfTurn(steer, turn)));
   }
 
   /** The daemon made queued messages of steers that their turn no longer took in. */
