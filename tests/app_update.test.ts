@@ -98,10 +98,16 @@ it('shows the new version that it finds at the start', async () => {
   await page.evaluate(() => {
     location.hash = '#settings';
   });
-  await (await page.waitForSelector('[data-testid="tab-standalone-system-update"]'))?.click();
-  await eventually('the news', () =>
-    page.evaluate(() => document.body.textContent.includes('Version 9.0.0 is available')),
-  );
+  const showsNews = async () => {
+    await (await page.waitForSelector('[data-testid="tab-standalone-system-update"]'))?.click();
+    await eventually('the news', () =>
+      page.evaluate(() => document.body.textContent.includes('Version 9.0.0 is available')),
+    );
+  };
+  await showsNews();
+  // The page that comes after has heard nothing.
+  await page.reload();
+  await showsNews();
 });
 
 it('leaves updates that don’t start, says so and takes the next one', async () => {

@@ -8,6 +8,8 @@ export interface AppUpdateClientInfo {
   packageKey: string;
   /** A newer version that was installed and didn't start. */
   failedVersion?: string;
+  /** What the last check found, for windows that didn't hear of it. */
+  available?: AppUpdateCheckResult;
 }
 
 export interface AppUpdatePrefs {

@@ -95,6 +95,7 @@ export class AppUpdateService {
       packageKey: `${process.platform}-${process.arch}`,
       failedVersion:
         lastFailedVersion && isNewerVersion(lastFailedVersion, version) ? lastFailedVersion : undefined,
+      available: this.lastCheckResult?.status === 'available' ? this.lastCheckResult : undefined,
     };
   }
 
@@ -211,7 +212,6 @@ export class AppUpdateService {
     const hasFoundAnother = !isDeepStrictEqual(this.pending, staged.delta);
     this.pending = undefined;
     this.staged = undefined;
-    this.lastCheckResult = undefined;
     this.announceApplied(result);
     if (restartsDaemon) {
       this.options
@@ -255,6 +255,7 @@ export class AppUpdateService {
 
   private announceApplied(result: AppUpdateApplyResult): void {
     this.appliedVersion = result.version;
+    this.lastCheckResult = undefined;
     this.broadcast(pushesBridge.onAppUpdateApplied, result);
   }
 

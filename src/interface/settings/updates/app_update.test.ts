@@ -48,6 +48,7 @@ const refuse = () => Promise.reject(new Error('offline'));
 async function open(members: Partial<AppUpdateSurroundings> = {}) {
   const bridge = scriptBridge();
   const update = createAppUpdate({
+    getAppUpdateClientInfo: async () => ({}),
     getAppUpdatePrefs: async () => prefs,
     setAppUpdatePrefs: async (changes) => ({ ...prefs, ...changes, baseUrl: '', checkOnStartup: false }),
     checkAppUpdate: refuse,

@@ -3,6 +3,7 @@ import type {
   AppUpdateApplyResult,
   AppUpdateAvailableEvent,
   AppUpdateCheckResult,
+  AppUpdateClientInfo,
   AppUpdateDownloadedEvent,
   AppUpdateDownloadProgress,
   AppUpdateDownloadResult,
@@ -27,6 +28,7 @@ interface AppUpdateState {
 }
 
 export interface AppUpdateSurroundings {
+  getAppUpdateClientInfo(): Promise<Pick<AppUpdateClientInfo, 'available'>>;
   getAppUpdatePrefs(): Promise<AppUpdatePrefs>;
   setAppUpdatePrefs(changes: Partial<AppUpdatePrefs>): Promise<AppUpdatePrefs>;
   checkAppUpdate(): Promise<AppUpdateCheckResult>;
@@ -94,6 +96,12 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     else set({ checkResult: { ...checkResult, notes: checkResult.notes ?? earlier.notes }, downloadResult });
   }
 
+  /** The window may have opened, or loaded anew, after the news. */
+  async function askWhatIsThere(): Promise<void> {
+    const info = await surroundings.getAppUpdateClientInfo().catch(() => undefined);
+    if (info?.available) offer(info.available);
+  }
+
   function receiveAvailable({ version, releaseDate, ...route }: AppUpdateAvailableEvent): void {
     offer({
       ...newResult('available'),
@@ -109,6 +117,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     start(): () => void {
       const { channels } = surroundings;
       readPrefs();
+      void askWhatIsThere();
       let lastAppliedAt = 0;
       /** The channels repeat their last event, which may be about an update that is already in use. */
       const unlessApplied =

@@ -7,6 +7,7 @@ import {
   applyAppUpdate,
   checkAppUpdate,
   downloadAppUpdate,
+  getAppUpdateClientInfo,
   getAppUpdatePrefs,
   setAppUpdatePrefs,
 } from '../../data/app_update_operations';
@@ -247,6 +248,7 @@ export function SystemUpdateSection() {
   latestVersion.current = currentVersion;
   const [update] = useState(() =>
     createAppUpdate({
+      getAppUpdateClientInfo,
       getAppUpdatePrefs,
       setAppUpdatePrefs,
       checkAppUpdate,
