@@ -140,10 +140,9 @@ export function SpaceMemoryPage() {
   const texts = useCapabilityTexts();
   const locale = useStore(appLocale);
   const category = findCategory(useStore(router.currentParams).tab);
-  const { snapshot, providers, drivers, forms, areFormsRead, isLoading, loadError } = useStore(
-    capabilityCatalog.state,
-  );
-  const { experts = {} } = useStore(spaceSettingsRead.live).value ?? {};
+  const { snapshot, providers, areProvidersRead, drivers, forms, areFormsRead, isLoading, loadError } =
+    useStore(capabilityCatalog.state);
+  const { value: settings } = useStore(spaceSettingsRead.live);
   const [searchText, setSearchText] = useState('');
   const [detail, setDetail] = useState<OpenDetail | null>(null);
   const [isBinding, setBinding] = useState(false);
@@ -177,12 +176,12 @@ export function SpaceMemoryPage() {
 
   // A zero is only told once the daemon has answered.
   const isRead = (id: CapabilityCategoryId) => snapshot !== null && (areFormsRead || id !== 'connections');
-  const tell = (count: number, isKnown = snapshot !== null) => (count > 0 || isKnown ? count : undefined);
+  const tell = (count: number, isKnown: boolean) => (count > 0 || isKnown ? count : undefined);
   const countItems = (id: CapabilityCategoryId) => tell(filterItems(items, id, '').length, isRead(id));
   const counts = {
-    providers: tell(providers.length),
-    models: tell(countModels(providers)),
-    experts: tell(Object.keys(experts).length),
+    providers: tell(providers.length, areProvidersRead),
+    models: tell(countModels(providers), areProvidersRead),
+    experts: tell(Object.keys(settings?.experts ?? {}).length, settings !== null),
     genui: GENUI_COMPONENT_COUNT,
     skills: countItems('skills'),
     mcp: countItems('mcp'),

@@ -16,6 +16,7 @@ interface CapabilityCatalogState {
   snapshot: CapabilitySnapshot | null;
   drivers: readonly ProviderDriverSpec[];
   providers: readonly ProviderRecord[];
+  areProvidersRead: boolean;
   /** What extensions let the user set. */
   forms: readonly PluginSettingsFormSpec[];
   areFormsRead: boolean;
@@ -50,6 +51,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
         snapshot: snapshot.value,
         drivers: known,
         providers: listed.value ?? NO_PROVIDERS,
+        areProvidersRead: listed.value !== null,
         forms: settable,
         areFormsRead: installed.value !== null,
         isLoading: snapshot.isAwaited || listed.isAwaited,

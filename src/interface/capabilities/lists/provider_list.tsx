@@ -79,7 +79,7 @@ interface ProviderListProps {
 /** The providers of the space, those in use first. */
 export function ProviderList({ search, onConfigure }: ProviderListProps) {
   const texts = useCapabilityTexts();
-  const { snapshot, providers, drivers, loadError } = useStore(capabilityCatalog.state);
+  const { providers, areProvidersRead, drivers, loadError } = useStore(capabilityCatalog.state);
   const quotas = useStore(providerQuotas.quotas);
   const [showsDisabled, setShowsDisabled] = useState(false);
   const found = providers.filter(({ displayName, name, baseUrl, driverKey, type }) =>
@@ -93,9 +93,8 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   useEffect(() => providerQuotas.readMissing(providers), [providers]);
 
   if (found.length === 0) {
-    if (!snapshot && loadError === null) return <DaemonWait>{texts.loading}</DaemonWait>;
-    // Nobody knows; the page says what kept it from being read.
-    if (!search && loadError !== null) return null;
+    // The page says what keeps it from being read.
+    if (!areProvidersRead) return loadError === null && <DaemonWait>{texts.loading}</DaemonWait>;
     return (
       <EmptyState
         testid="provider-list-empty"
