@@ -36,11 +36,13 @@ function withoutFileNames(message: StoredMessage): string {
   return names.reduce((text, name) => text.replaceAll(name, '@…'), message.content);
 }
 
+type Histories = Pick<SessionStore, 'findHistory'>;
+
 interface Said extends Pick<StoredMessage, 'role' | 'createdAtUnixMs'> {
   text: string;
 }
 
-function readSaid(sessions: SessionStore, conversation: SessionRecord): Said[] {
+function readSaid(sessions: Histories, conversation: SessionRecord): Said[] {
   const stored = sessions.findHistory(conversation)?.messages ?? [];
   // What a service may still refuse would keep the agent from ever looking back.
   return withoutForeignWords(whatWasSaid(stored, undefined, 2), stored)
@@ -53,7 +55,7 @@ function readSaid(sessions: SessionStore, conversation: SessionRecord): Said[] {
 }
 
 /** What was said in conversations of late, as far as an agent may remember it for all others. */
-export function lookBackOn(sessions: SessionStore, conversations: readonly SessionRecord[]): object[] {
+export function lookBackOn(sessions: Histories, conversations: readonly SessionRecord[]): object[] {
   let said: Said[] = [];
   /** For what was said before it there is no room, and to read hundreds of conversations takes long. */
   let start = 0;
