@@ -7,6 +7,7 @@ import { Button } from './button';
 import { rememberFocusPlace } from './focus_place';
 import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
+import { ErrorLine, StayingMessages } from './message_lines';
 import { PageShown } from './page_shown';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
@@ -150,13 +151,20 @@ export function DialogHeader({ className, children }: DialogPartProps) {
   );
 }
 
+interface DialogFooterProps extends ComponentProps<'div'> {
+  showCloseButton?: boolean;
+  /** Why it couldn't be saved: above the buttons, wherever the form is scrolled to. */
+  error?: ReactNode;
+}
+
 /** Stays in sight at the dialog's end while what stands above it scrolls. */
 export function DialogFooter({
   showCloseButton = false,
+  error,
   className,
   children,
   ...rest
-}: ComponentProps<'div'> & { showCloseButton?: boolean }) {
+}: DialogFooterProps) {
   const formatMessage = useMessages();
   return (
     <div
@@ -164,10 +172,18 @@ export function DialogFooter({
       className={mergeClasses(
         `-bottom-section -mx-section -mt-panel -mb-section sticky flex flex-col-reverse gap-item-gap bg-background px-section
          pt-panel pb-section sm:flex-row sm:justify-end`,
+        error && 'sm:flex-wrap',
         className,
       )}
       {...rest}
     >
+      {error && (
+        <div className="order-last w-full sm:order-first">
+          <StayingMessages>
+            <ErrorLine>{error}</ErrorLine>
+          </StayingMessages>
+        </div>
+      )}
       {children}
       {showCloseButton && (
         <Kit.Close data-slot="dialog-close" asChild>

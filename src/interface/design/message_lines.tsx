@@ -83,8 +83,8 @@ export function NoticeLine({ testid, className, children }: MessageLineProps) {
   );
 }
 
-/** For a header that stays in sight: what is long scrolls by itself there, so that it never covers the page below. */
-export const HeaderMessages = ({ children }: { children: ReactNode }) => (
+/** For a header or footer that stays in sight: what is long scrolls by itself there, so that it never covers the page below. */
+export const StayingMessages = ({ children }: { children: ReactNode }) => (
   <div className="flex max-h-[15dvh] w-full flex-col gap-item-gap overflow-y-auto *:shrink-0 empty:hidden">
     {children}
   </div>

@@ -2,7 +2,7 @@ import { LoaderCircle, RotateCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
-import { ErrorLine, HeaderMessages } from '../../design/message_lines';
+import { ErrorLine, StayingMessages } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 
 interface ActivityPanelProps {
@@ -42,7 +42,7 @@ export function ActivityPanel({
           {subtitle && <p className="truncate text-muted-foreground text-xs">{subtitle}</p>}
         </div>
         <div className="flex items-center gap-item-gap">{actions}</div>
-        <HeaderMessages>{error && <ErrorLine>{error}</ErrorLine>}</HeaderMessages>
+        <StayingMessages>{error && <ErrorLine>{error}</ErrorLine>}</StayingMessages>
       </header>
       <div className="flex flex-col gap-section px-layout-pad py-panel">{children}</div>
     </section>

@@ -15,7 +15,6 @@ import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
-import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
@@ -170,7 +169,7 @@ function KindFields({ editor }: PartProps): ReactNode {
 
 function SettingsStep({ editor }: PartProps) {
   const texts = useConnectorTexts();
-  const { form, error } = useStore(editor.state);
+  const { form } = useStore(editor.state);
   const { changeForm } = editor;
   const preset = findPreset(form.kind);
   return (
@@ -242,7 +241,6 @@ function SettingsStep({ editor }: PartProps) {
           onValueChange={(scopeText) => changeForm({ scopeText })}
         />
       </details>
-      {error && <ErrorLine>{error}</ErrorLine>}
     </FormStack>
   );
 }
@@ -261,7 +259,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
       listExtensionBundles,
     }),
   );
-  const { step, form, plugins, isSaving } = useStore(editor.state);
+  const { step, form, plugins, isSaving, error } = useStore(editor.state);
   // They decide whether the connector can be saved.
   useStore(editor.pickers.zuli.state);
   useStore(editor.pickers.feishu.state);
@@ -292,7 +290,10 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
           <div className="min-h-none flex-1 overflow-y-auto px-section pt-stack pb-panel">
             {step === 1 ? <KindStep editor={editor} cards={cards} /> : <SettingsStep editor={editor} />}
           </div>
-          <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
+          <DialogFooter
+            error={step === 2 && error}
+            className="static m-none border-border-subtle border-t py-card-gap"
+          >
             {step === 2 && isNew && (
               <Button
                 variant="ghost"

@@ -15,7 +15,6 @@ import { handFocusTo } from '../../design/focus_handover';
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
 import { useCreationTexts } from './creation_texts';
@@ -96,9 +95,8 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
             onValueChange={form.setDescription}
           />
         </FormField>
-        {error && <ErrorLine testid="workflow-create-error">{error}</ErrorLine>}
       </FormStack>
-      <DialogFooter>
+      <DialogFooter error={error && <span data-testid="workflow-create-error">{error}</span>}>
         <Button variant="outline" disabled={isSubmitting} onClick={onClose}>
           {texts.cancel}
         </Button>

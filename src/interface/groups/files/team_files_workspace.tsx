@@ -32,7 +32,7 @@ import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
-import { HeaderMessages } from '../../design/message_lines';
+import { StayingMessages } from '../../design/message_lines';
 import { useTabRow } from '../../design/tab_row';
 import { useEscape } from '../../design/use_escape';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
@@ -556,9 +556,9 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
               <PanelLeftOpen aria-hidden />
               {texts.expandPane}
             </Button>
-            <HeaderMessages>
+            <StayingMessages>
               <FilesMessages store={store} />
-            </HeaderMessages>
+            </StayingMessages>
           </div>
         )}
         <OpenTabs store={store} />

@@ -8,7 +8,7 @@ import { ChoiceButtons } from '../../design/choice_buttons';
 import { handFocusTo } from '../../design/focus_handover';
 import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine, HeaderMessages, SavedMark } from '../../design/message_lines';
+import { ErrorLine, SavedMark, StayingMessages } from '../../design/message_lines';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { Textarea } from '../../design/textarea';
 import { useEscape } from '../../design/use_escape';
@@ -380,7 +380,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
             {isSaving ? texts.saving : saveText}
           </Button>
         </div>
-        <HeaderMessages>
+        <StayingMessages>
           {notice && (
             <SavedMark testid="knowledge-editor-notice" className="justify-end">
               {notice}
@@ -407,7 +407,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           {!hasConflict && props.error && (
             <ErrorLine testid="knowledge-editor-error">{props.error}</ErrorLine>
           )}
-        </HeaderMessages>
+        </StayingMessages>
       </header>
       {doc?.sourceGoalIds && doc.sourceGoalIds.length > 0 && (
         <div data-testid="knowledge-source-goals" className="flex flex-wrap items-center gap-stack text-xs">

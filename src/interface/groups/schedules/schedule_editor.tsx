@@ -12,7 +12,6 @@ import {
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine } from '../../design/message_lines';
 import { formatErrorMessage } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { scheduleInput } from '../job_inputs';
@@ -130,9 +129,8 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
             {texts.enable}
             <Switch aria-label={texts.enable} checked={isEnabled} onCheckedChange={setEnabled} />
           </label>
-          {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
-        <DialogFooter>
+        <DialogFooter error={error}>
           <Button variant="outline" disabled={isSaving} onClick={onClose}>
             {texts.cancel}
           </Button>

@@ -16,7 +16,6 @@ import {
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Textarea } from '../../design/textarea';
 import { router } from '../../navigation/router';
@@ -108,9 +107,8 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
               onValueChange={setDescription}
             />
           </FormField>
-          {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
-        <DialogFooter>
+        <DialogFooter error={error}>
           <Button variant="outline" disabled={isBusy} onClick={close}>
             {texts.cancel}
           </Button>
