@@ -99,7 +99,8 @@ function keepWriting(event: MouseEvent<HTMLElement>): void {
   const isButton = target.closest('button, summary') && !target.closest('img, a, [draggable="true"]');
   const { offsetX, offsetY } = event.nativeEvent;
   const { clientWidth, clientHeight } = target;
-  const isScrollbar = clientWidth > 0 && (offsetX >= clientWidth || offsetY >= clientHeight);
+  const canScroll = /auto|scroll/.test(getComputedStyle(target).overflow);
+  const isScrollbar = canScroll && (offsetX >= clientWidth || offsetY >= clientHeight);
   // Without a text the keys that scroll go on in what was scrolled.
   if (isButton || (isScrollbar && !isEmptyField(focused))) event.preventDefault();
 }

@@ -21,6 +21,7 @@ test.each([
   'It is $5 - or 6$, at most $100 + or - 10$',
   '$ 12 + tax = $ 15, and 12 $ + IR = 15 $; $ 12 + IR = $ 15',
   'It is $ 8 / mo * 12 = 96 $, or $100 - no - wait, 90$',
+  'All of $US - not - CA$ and $cmd - with - args$',
   '起步价$5，之后每月$10；或者 $8 起',
   // Manuals
   '把 $HOME 设为 `$PWD`',

@@ -31,7 +31,8 @@ const PRODUCT = /(?<=(?:^|\s)[-−+±*/·×÷=≠≈<>≤≥]\s)[a-z]{2,}(?=\s(?
 
 export function isSentence(text: string): boolean {
   if (COMMAND.test(text)) return false;
-  if (/^\$?\s*[a-z]/i.test(text)) return SENTENCE.test(text.replace(PRODUCT, ''));
+  // With nothing but hyphens between them, they are words: "$US - not - CA$".
+  if (/^\$?\s*[a-z].*[^-a-z\s]/is.test(text)) return SENTENCE.test(text.replace(PRODUCT, ''));
   // Behind a price they may be words: "$5 - or 6$", "$ 12 + IR = $ 15".
   const others = text.replace(PRODUCT, (letters) => (letters.length === 2 ? '' : letters));
   const hasVariables = /(?<!\d)[a-z]/i.test(others) && !/[a-z]{3}/i.test(others);
