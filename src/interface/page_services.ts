@@ -5,8 +5,6 @@ import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { composerDraftStore } from './stores/composer_draft_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
-import { writeStorageJournal } from './stores/storage_journal';
-import { unsavedTexts } from './stores/unsaved_texts';
 import { userPreferences } from './stores/user_preferences_store';
 import { windowNews } from './stores/window_news';
 import { groupLiveStore } from './team_store/group_live_store';
@@ -16,10 +14,6 @@ export function startPageServices(): void {
   startUpdateNews();
   refreshAppEnvironment();
   userPreferences.start();
-  // The last words are written before a reload and a quit.
-  window.addEventListener('pagehide', composerDraftStore.save);
-  window.addEventListener('pagehide', unsavedTexts.write);
-  window.addEventListener('pagehide', writeStorageJournal);
   unsavedWork.report(createUnkeptDrafts(composerDraftStore));
   onUnannouncedChange(windowNews.tellChange);
   // It follows what all groups say, for the unread marks and whoever opens one.

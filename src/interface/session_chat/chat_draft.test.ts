@@ -59,7 +59,7 @@ it.each([
     draft.show('first');
     return { store, draft };
   };
-  const { store, draft } = openPage();
+  const { draft } = openPage();
   draft.setParts(textParts('Hello'));
   draft.sent().leave('first');
   expect(draft.submission().text).toBe('');
@@ -67,7 +67,6 @@ it.each([
   draft.show('second');
   draft.show('first');
   expect(draft.submission().text).toBe('And more');
-  store.save();
   const next = openPage();
   expect(next.draft.submission().text).toBe('And more');
   await vi.advanceTimersByTimeAsync(5000);
@@ -146,10 +145,8 @@ it('empties the composer when the user deletes all drafts, also in another windo
   for (const tellOfDeletion of deletions) {
     draft.setParts(textParts('Never mind'));
     store.set('second', { text: 'This neither' });
-    store.save();
     for (const name of names) storage.remove(`tessarin:composer_drafts:v1:${name}`);
     tellOfDeletion();
-    store.save();
     expect([draft.submission().text, store.get('second'), storage.all()]).toEqual(['', null, {}]);
   }
   stopFollowing();
@@ -163,7 +160,6 @@ it('lets go of a message that another window has sent, unless the user has writt
   const first = createComposerDraftStore(storage, new EventTarget(), undefined, windows.open('a'));
   const changes = ['', ' and more'].map((change) => {
     first.set('chat', { text: 'Hello' });
-    first.save();
     const page = new EventTarget();
     const draft = createChatDraft(
       createComposerDraftStore(storage, page, undefined, windows.open('b')),
@@ -173,7 +169,6 @@ it('lets go of a message that another window has sent, unless the user has writt
     const stopFollowing = draft.followStore();
     if (change) draft.setParts(textParts(draft.submission().text + change));
     first.clear('chat');
-    first.save();
     tellStored(page, 'chat@a');
     stopFollowing();
     return draft.submission().text;
@@ -236,7 +231,6 @@ it('two windows that open at once show what the last ones have left, and one of 
     createTestWindows().open('c'),
   );
   earlier.set('chat', { text: 'Hello' });
-  earlier.save();
   const { windows, heard } = openTwoWindows(storage);
   for (const draft of windows) draft.show(null);
   windows[1]?.sent().leave(null);
@@ -256,7 +250,6 @@ it('takes the message over that a closed window has left, and none that another 
   };
   const [other, own] = [openWindow('a'), openWindow('b')];
   other.draft.setParts(textParts('Hello'));
-  other.store.save();
   const stop = own.draft.followStore();
   firePageEvent(pageEvents, 'focus');
   expect(own.draft.submission().text).toBe('');

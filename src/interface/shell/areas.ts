@@ -91,10 +91,7 @@ export const areas: Areas = {
     const [{ windowParts }] = await Promise.all([
       import('./window_parts'),
       // What the user has typed last has to be there before the pages read it, and whose it is has to be known.
-      import('../stores/storage_journal')
-        .then(({ startStorageJournal }) => startStorageJournal())
-        .then(() => import('../stores/window_texts'))
-        .then(({ startWindowTexts }) => startWindowTexts()),
+      import('../stores/window_texts').then(({ startWindowTexts }) => startWindowTexts()),
     ]);
     return windowParts;
   },

@@ -43,15 +43,11 @@ it('brings the texts back after a reload, and all of a draft before it', () => {
   store.set('one', draft);
   store.set('two', { text: ' ' });
   expect(store.get('one')).toEqual({ ...draft, updatedAt: 1000 });
-  store.save();
   const reloaded = open('a');
   expect(reloaded.get('one')).toEqual({ text: 'a', draftParts: [], draftAttachments: [], updatedAt: 1000 });
   expect(reloaded.get('two')?.updatedAt).toBe(1001);
   reloaded.set('one', { text: '' });
   expect(reloaded.get('one')).toBeNull();
-  // Written together, once the user pauses.
-  expect(storage.read(`${KEY}:one@a`)).toContain('"a"');
-  vi.advanceTimersByTime(1000);
   expect(storage.all()).toEqual({ [`${KEY}:two@a`]: '{"text":" ","updatedAt":1001}' });
 });
 
@@ -60,7 +56,6 @@ it('gives each window its own words again, or what another one has made of them;
   const write = (id: string, text: string) => {
     const store = open(id);
     store.set('chat', { text });
-    store.save();
     vi.advanceTimersByTime(1);
   };
   write('a', 'mine');
@@ -82,13 +77,11 @@ it('leaves the text of a closed window for when the conversation is next opened'
   const [here, closed] = [open('a'), open('b')];
   here.set('chat', { text: 'mine' });
   closed.set('chat', { text: 'theirs' });
-  closed.save();
   close('b');
   expect(here.takeLeft('chat')).toBeNull();
   here.clear('chat');
   expect(here.get('chat')?.text).toBe('theirs');
   here.clear('chat');
-  here.save();
   expect(open('a').get('chat')).toBeNull();
 });
 
@@ -117,7 +110,6 @@ it('loses no word, whatever two or three windows do', () => {
         written.push(`<${step}>`);
         pages.get(id)?.set('chat', { text: `${text}<${step}>` });
       }
-      for (const page of pages.values()) page.save();
       if (action === 1) pages.set(id, open(id));
       if (action === 2) end(id);
       if (action === 3 && choose(3) === 0) for (const each of [...pages.keys()]) end(each);
@@ -142,7 +134,6 @@ it('takes over what pages of an earlier version have left, once', () => {
   expect(store.get('chat:1')?.text).toBe('left\nsince then\nunsent');
   expect(store.listUnheard('chat:1')).toMatchObject([{ text: 'sent', sentAtUnixMs: 2 }]);
   store.clearByPrefix('chat:');
-  store.save();
   expect(storage.all()).toEqual({ [KEY]: '{}' });
 });
 
@@ -150,10 +141,7 @@ it('stores the latest 50 texts and none that is too long', () => {
   const { storage, open } = createWindows();
   const store = open('a');
   for (let index = 0; index <= 50; index += 1) store.set(`draft-${index}`, { text: 'a' });
-  const storedTexts = () => {
-    store.save();
-    return Object.entries(storage.all()).filter(([, text]) => text.includes('"a'));
-  };
+  const storedTexts = () => Object.entries(storage.all()).filter(([, text]) => text.includes('"a'));
   expect(storedTexts()).toHaveLength(50);
   expect(storage.read(`${KEY}:draft-0@a`)).toBeNull();
   const long = 'a'.repeat(65_537);

@@ -51,7 +51,7 @@ export function createComposerDraftStore(
   news: Pick<typeof windowNews, 'tellSent' | 'onSent'> = windowNews,
   windows = openWindows,
 ) {
-  const texts = createWindowTexts(storage, `${STORAGE_KEY}:`, windows, removeOldest);
+  const texts = createWindowTexts(storage, `${STORAGE_KEY}:`, windows);
   /** Null for a draft that is gone here, whatever other windows hold. */
   const drafts = new Map<string, ComposerDraft | null>();
   /** Where the texts stand that are shown here, and that another window holds. */
@@ -59,13 +59,12 @@ export function createComposerDraftStore(
   const forgotten = new Set<(key?: string, hasRest?: boolean) => void>();
   let lastStamp = 0;
 
-  // Earlier versions have kept all texts in one record, and would take its absence for the user's wish.
-  const earlier = Object.entries(parseRecord(storage.read(STORAGE_KEY) ?? '') ?? {});
-  for (const [name, text] of earlier) storage.write(`${STORAGE_KEY}:${name}`, JSON.stringify(text));
-  if (earlier.length > 0) storage.write(STORAGE_KEY, '{}');
-
   /** What the windows have written down, the latest last. */
   function readTexts() {
+    // Earlier versions have kept all texts in one record, and would take its absence for the user's wish.
+    const earlier = Object.entries(parseRecord(storage.read(STORAGE_KEY) ?? '') ?? {});
+    for (const [name, text] of earlier) storage.write(`${STORAGE_KEY}:${name}`, JSON.stringify(text));
+    if (earlier.length > 0) storage.write(STORAGE_KEY, '{}');
     const written = texts.list().flatMap(({ value, ...place }) => {
       const record = recordOf(value);
       const { text, updatedAt } = record;
@@ -88,23 +87,21 @@ export function createComposerDraftStore(
         (text.isLeft || (text.isOwn && !drafts.has(text.name))),
     );
 
-  function removeOldest(): void {
-    const own = readTexts().filter(({ isOwn, isLeft }) => isOwn || isLeft);
-    for (const { key } of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(key);
-  }
-
   function change(name: string, draft: ComposerDraft | null): void {
     drafts.set(name, draft);
     borrowed.delete(name);
+    const isNew = storage.read(texts.keyOf(name)) === null;
     const { draftParts: _parts, draftAttachments: _attachments, ...stored } = draft ?? { text: '' };
     // A text that is too long to store must not leave an older one behind, either.
-    if (stored.text.length > MAX_STORED_LENGTH) stored.text = '';
-    texts.keep(name, draft && stored);
+    texts.keep(name, stored.text && stored.text.length <= MAX_STORED_LENGTH ? stored : null);
+    const own = isNew ? readTexts().filter(({ isOwn, isLeft }) => isOwn || isLeft) : [];
+    for (const { key } of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(key);
   }
 
   /** The user has deleted all drafts, those that stand in a composer included. */
   function forgetAll(): void {
-    for (const kept of [drafts, borrowed, texts.unwritten]) kept.clear();
+    drafts.clear();
+    borrowed.clear();
     for (const tell of [...forgotten]) tell();
   }
 
@@ -112,8 +109,7 @@ export function createComposerDraftStore(
     for (const name of [...drafts.keys(), ...borrowed.keys()]) {
       const key = borrowed.get(name) ?? texts.keyOf(name);
       // Nobody else writes there: the user has deleted the text, or its window has sent it.
-      if (!('key' in event) || event.key !== key || storage.read(key) !== null || texts.unwritten.has(name))
-        continue;
+      if (!('key' in event) || event.key !== key || storage.read(key) !== null) continue;
       drafts.delete(name);
       borrowed.delete(name);
       for (const tell of [...forgotten]) tell(name);
@@ -132,30 +128,23 @@ export function createComposerDraftStore(
     if (!draft?.text || !text.startsWith(draft.text)) return;
     const files = draft.draftParts.filter((part) => recordOf(part).type !== 'text');
     set(draftKey, { text: '', draftParts: files, draftAttachments: draft.draftAttachments });
-    texts.write();
     for (const tell of [...forgotten]) tell(draftKey, true);
   });
 
-  /** Of what is left, the window's own words, or what another window has made of them. Without any, all of it. */
+  /** Where nothing stands: the window's own words, or what a closed one has made of them; else all that is left. */
   function takeLeft(key: string): ComposerDraft | null {
-    const here = drafts.get(key);
-    const isInUse =
-      texts.unwritten.has(key) || here?.draftParts.some((part) => recordOf(part).type !== 'text');
-    if (here && isInUse) return null;
+    if (drafts.get(key)) return null;
     const left = readLeft(key);
-    const own = here ? [here] : left.filter(({ isOwn }) => isOwn);
-    const taken = left.filter(({ text }) => own.every((before) => text.startsWith(before.text)));
-    const latest = taken.at(-1);
-    if (!latest) return null;
+    const own = left.find(({ isOwn }) => isOwn)?.text ?? '';
+    const taken = left.filter(({ text }) => text.startsWith(own));
+    const updatedAt = taken.at(-1)?.updatedAt;
+    if (updatedAt === undefined) return null;
     // Windows that have shown the same draft have left it more than once, and one of them may have written on.
     const different = [...new Set(taken.map(({ text }) => text))];
     const whole = different.filter(
       (text) => !different.some((other) => other !== text && other.includes(text)),
     );
-    const { updatedAt } = latest;
     change(key, { text: whole.join('\n'), updatedAt, draftParts: [], draftAttachments: [] });
-    // At once: another window that opens now would take them for its own, too.
-    texts.write();
     for (const { key: place, isOwn } of taken) if (!isOwn) storage.remove(place);
     return drafts.get(key) ?? null;
   }
@@ -193,16 +182,13 @@ export function createComposerDraftStore(
     get,
     set: (key: Key, draft: ComposerDraftInput) => set(key, draft),
     clear,
-    save: texts.write,
     forgetAll,
 
     /** What is written here, on its way or not, with whether its text outlives the page. */
-    listOwn: (): (Pick<ComposerDraft, 'text' | 'draftParts'> & { isTextKept: boolean })[] =>
-      [...drafts.values()].flatMap((draft) => {
-        if (!draft) return [];
-        const { text, draftParts } = draft;
-        return { text, draftParts, isTextKept: text.length <= MAX_STORED_LENGTH };
-      }),
+    listOwn: () =>
+      [...drafts.values()].flatMap((draft) =>
+        draft ? { ...draft, isTextKept: draft.text.length <= MAX_STORED_LENGTH } : [],
+      ),
 
     /** A text has left the composer: other windows let go of it. */
     tellSent(key: string, text: string): void {
@@ -232,8 +218,6 @@ export function createComposerDraftStore(
     keepSent(key: string, draft: ComposerDraftInput, sessionId = ''): () => void {
       const name = crypto.randomUUID();
       set(name, draft, { conversation: key, state: 'sent', sessionId });
-      // With the composer's text, which would come back beside it.
-      texts.write();
       return () => clear(name);
     },
 

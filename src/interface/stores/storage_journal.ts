@@ -100,29 +100,21 @@ async function openEntries(): Promise<JournalEntries> {
   };
 }
 
-let writeAtOnce = () => {};
-
-/** For a page that goes, once it has written its last into the storage. */
-export const writeStorageJournal = (): void => writeAtOnce();
-
 async function startJournal(): Promise<void> {
   const journal = createStorageJournal(pageStorage, await openEntries(), (key) =>
     pageEvents.dispatchEvent(new StorageEvent('storage', { key })),
   );
-  writeAtOnce = journal.write;
   onPageStorageChange(journal.note);
+  window.addEventListener('pagehide', journal.write);
   await journal.restore();
 }
 
-/** A browser that goes on has all that its pages have written; only a new one may have been killed before. */
-function isBrowserNew(): boolean {
-  const [navigation] = performance.getEntriesByType('navigation');
-  return !(navigation instanceof PerformanceNavigationTiming && navigation.type === 'reload');
-}
-
-/** Completes when the page's storage is as it was last, or when that takes too long. */
-export async function startStorageJournal(): Promise<void> {
+/**
+ * Completes when the page's storage is as it was last, or when that takes too long. A browser that goes on has all that
+ * its pages have written; only a new one may have been killed before.
+ */
+export async function startStorageJournal(isBrowserNew: boolean): Promise<void> {
   const start = startJournal().catch((error) => warnInDebugMode('[stores] there is no journal', error));
-  if (isBrowserNew())
+  if (isBrowserNew)
     await Promise.race([start, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
 }

@@ -52,7 +52,7 @@ const STORED_VALUES = {
   'kyt.debug': 'cache',
 
   'tessarin.reloaded-for.': 'window',
-  'tessarin.loaded': 'window',
+  'tessarin.window': 'window',
 
   /** Long texts, such as documents, that their forms haven't saved yet. */
   'tessarin.unsaved.': {},

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { parseJson } from '../../shared/api/json_record';
 import { type ListedStorage, pageStorage } from './page_storage';
 import { createWindowTexts, openWindows } from './window_texts';
 
@@ -9,33 +8,26 @@ import { createWindowTexts, openWindows } from './window_texts';
  */
 export function createUnsavedTexts(storage: ListedStorage, windows = openWindows) {
   const texts = createWindowTexts(storage, 'tessarin.unsaved.', windows);
-
-  const readOwn = (name: string): unknown =>
-    texts.unwritten.has(name)
-      ? texts.unwritten.get(name)
-      : parseJson(storage.read(texts.keyOf(name)) ?? 'null');
-  const readOthers = (name: string) => texts.list().filter((text) => text.name === name && !text.isOwn);
+  const find = (name: string) => texts.list().filter((text) => text.name === name);
 
   return {
-    write: texts.write,
-
-    /** As it was kept, or as it was last written down; whoever reads it checks it. */
+    /** Whoever reads it checks it. */
     read(name: string): unknown {
-      const left = readOwn(name) === null && readOthers(name).findLast(({ isLeft }) => isLeft);
-      if (left) {
-        texts.keep(name, left.value ?? null);
-        texts.write();
-        storage.remove(left.key);
+      const all = find(name);
+      const kept = all.find(({ isOwn }) => isOwn) ?? all.findLast(({ isLeft }) => isLeft);
+      if (kept?.isLeft) {
+        texts.keep(name, kept.value ?? null);
+        storage.remove(kept.key);
       }
-      return readOwn(name);
+      return kept?.value;
     },
 
     /** Null once it is saved or given up. */
     keep(name: string, value: object | string | null): void {
-      const finished = value === null ? JSON.stringify(readOwn(name)) : '';
+      const finished = value === null ? storage.read(texts.keyOf(name)) : null;
       // The same text, or its beginning, is finished in other windows, too.
-      for (const { key, value: text } of finished ? readOthers(name) : [])
-        if (finished.startsWith(`${JSON.stringify(text)}`.replace(/["}]+$/, ''))) storage.remove(key);
+      for (const { key } of finished ? find(name) : [])
+        if (finished?.startsWith(`${storage.read(key)}`.replace(/["}]+$/, ''))) storage.remove(key);
       texts.keep(name, value);
     },
   };

@@ -1,12 +1,12 @@
 import { parseJson } from '../../shared/api/json_record';
 import { getWindowConfig } from '../data/window_operations';
 import { createPageStorage, type ListedStorage, pageStorage } from './page_storage';
+import { startStorageJournal } from './storage_journal';
 import type { StoredKey } from './stored_values';
 
 const LOCK = 'tessarin.window.';
 /** A window that is loaded anew has its lock back by then, and the last words of one that was closed have arrived. */
 const SETTLING_MS = 1000;
-const SAVE_DELAY_MS = 500;
 
 /** Whether each of the others is gone. */
 const others = new Map<string, boolean>();
@@ -46,13 +46,15 @@ export const openWindows = {
 
 /** Completes when a page can tell its own window's texts from those of others, be these open or gone. */
 export async function startWindowTexts(): Promise<void> {
-  // An update loads all windows anew, and each has its own words again.
   const ofWindow = createPageStorage(() => window.sessionStorage);
-  mayLoad = ofWindow.read('tessarin.loaded') !== null;
-  ofWindow.write('tessarin.loaded', 'yes');
-  const config = await getWindowConfig().catch(() => null);
-  id = config?.windowId ?? crypto.randomUUID();
+  const known = ofWindow.read('tessarin.window');
+  // An update loads all windows anew, and each has its own words again.
+  mayLoad = known !== null;
+  const journal = startStorageJournal(known === null);
+  id = known ?? (await getWindowConfig().catch(() => null))?.windowId ?? crypto.randomUUID();
+  ofWindow.write('tessarin.window', id);
   navigator.locks.request(LOCK + id, { steal: true }, () => forever).catch(() => {});
+  await journal;
   for (const place of pageStorage.list('')) {
     const [, owner = id] = place.split('@');
     if (owner !== id) openWindows.isGone(owner);
@@ -62,41 +64,20 @@ export async function startWindowTexts(): Promise<void> {
   mayLoad = true;
 }
 
-/**
- * What a window writes down in the storage that all share, each only under names of its own. That is done a moment after
- * a change, or by `write` when the page goes.
- */
+/** What a window writes down in the storage that all share, each only under names of its own. */
 export function createWindowTexts(
   storage: ListedStorage,
   prefix: 'tessarin:composer_drafts:v1:' | 'tessarin.unsaved.',
   { getId, isGone }: Pick<typeof openWindows, 'getId' | 'isGone'>,
-  onWritten = () => {},
 ) {
-  /** Null for one that is gone. */
-  const unwritten = new Map<string, unknown>();
-  let delay: ReturnType<typeof setTimeout> | undefined;
   const keyOf = (name: string): StoredKey => `${prefix}${name}@${getId()}`;
+  return {
+    keyOf,
 
-  function write(): void {
-    clearTimeout(delay);
-    delay = undefined;
-    if (unwritten.size === 0) return;
-    for (const [name, value] of unwritten) {
+    /** Null for one that is gone. */
+    keep(name: string, value: unknown): void {
       if (value === null) storage.remove(keyOf(name));
       else storage.write(keyOf(name), JSON.stringify(value));
-    }
-    unwritten.clear();
-    onWritten();
-  }
-
-  return {
-    unwritten,
-    keyOf,
-    write,
-
-    keep(name: string, value: unknown): void {
-      unwritten.set(name, value);
-      delay ??= setTimeout(write, SAVE_DELAY_MS);
     },
 
     /** Those of all windows. */

@@ -29,23 +29,20 @@ it('keeps what is typed while the text before it is being saved', async () => {
 it('keeps what is typed when the page is loaded anew, also of a new document', () => {
   const storage = createMemoryPageStorage();
   const openPage = () => {
-    const texts = createUnsavedTexts(storage);
     const { members } = createKnowledgeService();
     const client = { ...members, onProjectEventChanged: () => () => {} };
-    return { texts, store: createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(texts)) };
+    return createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(createUnsavedTexts(storage)));
   };
   const base = { docId: 'd1', currentVersion: 3, contentMd: 'Test' };
   const draft = { base, fields: { ...readKnowledgeFields(base), content: 'Test, then tell' } };
-  const { texts, store } = openPage();
+  const store = openPage();
   store.startCreating();
   store.keepDraft('d1', draft);
   store.keepDraft(undefined, { ...draft, base: null });
-  texts.write();
   const reloaded = openPage();
-  expect([reloaded.store.findDraft('d1'), reloaded.store.state.get().isCreating]).toEqual([draft, true]);
-  reloaded.store.cancelCreating();
-  reloaded.texts.write();
-  expect(openPage().store.findDraft(undefined)).toBeUndefined();
+  expect([reloaded.findDraft('d1'), reloaded.state.get().isCreating]).toEqual([draft, true]);
+  reloaded.cancelCreating();
+  expect(openPage().findDraft(undefined)).toBeUndefined();
 });
 
 it('offers to create a document anew that was deleted elsewhere while it was edited', async () => {
