@@ -252,20 +252,40 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
         ),
       )
       .filter(({ label }) => !needle || matches(label))
-      .sort((first, second) => isBetter(first.label, second.label))[0]?.element;
+      .sort(
+        (first, second) =>
+          isBetter(first.label, second.label) ||
+          Number(first.element.matches(LIST)) - Number(second.element.matches(LIST)),
+      )[0]?.element;
+  }
+
+  /** An open list lies over the page, where others may show the same words. */
+  function isLaid(element: PageElement): boolean {
+    const { position } = tools.page.getComputedStyle(element);
+    const isOverPage = position === 'absolute' && element.offsetParent === tools.document.body;
+    return (
+      position === 'fixed' || isOverPage || (element.parentElement !== null && isLaid(element.parentElement))
+    );
+  }
+  let texts: { element: PageElement; text: string; isOver: boolean }[] | undefined;
+  /** All that says the words, best first. */
+  function listTexts() {
+    texts ??= queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4, td')
+      .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
+      .filter(({ element, text }) => matches(text) && !tools.isOverlay(element) && tools.isVisible(element))
+      .map((found) => ({ ...found, isOver: isLaid(found.element) }))
+      .sort(
+        (first, second) =>
+          isBetter(first.text, second.text) ||
+          Number(second.isOver) - Number(first.isOver) ||
+          Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
+      );
+    return texts;
   }
 
   function findByText(isMeant = (_: PageElement) => true): PageElement | undefined {
     if (!needle || role) return undefined;
-    const words = queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4, td')
-      .filter(isMeant)
-      .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
-      .filter(({ element, text }) => matches(text) && !tools.isOverlay(element) && tools.isVisible(element))
-      .sort(
-        (first, second) =>
-          isBetter(first.text, second.text) ||
-          Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
-      );
+    const words = listTexts().filter(({ element }) => isMeant(element));
     const isUnderLink = ({ element }: (typeof words)[number]) => {
       const point = tools.findPoint(element);
       const hit = point && tools.findHit(point.x, point.y);
@@ -278,17 +298,21 @@ function findClickTarget(tools: PageTools, locators: ClickLocators): Found<Actio
     return (pressed ?? words.slice(0, 3).find(isUnderLink))?.element;
   }
 
+  const LIST = '[role="combobox"], [aria-haspopup="listbox"], [readonly]';
+  const isChoice = (element: PageElement) =>
+    element.closest('[role="option"], [aria-selected]:not([role])') !== null;
+  const hasPointer = (element: PageElement) => tools.page.getComputedStyle(element).cursor === 'pointer';
   const isWhole = (element: PageElement) =>
     [labelOf(element), clean(textOf(element))].some((text) => text.toLowerCase() === needle);
-  /** A list that is open comes before others that show the same word, and the very word before what contains it. */
+  /** The choices of an open list come first, and lists that only show the word last. */
   function findNamed(): PageElement | undefined {
-    let first: PageElement | undefined;
-    for (const find of [() => findByText(tools.isOffered), findByLabel, () => findByText()]) {
-      const found = find();
-      if (found && isWhole(found)) return found;
-      first ??= found;
-    }
-    return first;
+    const isListOpen = queryDeep('[aria-expanded="true"]').some((element) => element.matches(LIST));
+    const choice = isListOpen ? findByText(isChoice) : undefined;
+    if (choice && isWhole(choice)) return choice;
+    const labelled = findByLabel();
+    if (labelled && isWhole(labelled) && !labelled.matches(LIST)) return labelled;
+    const pointed = findByText(hasPointer);
+    return pointed && isWhole(pointed) ? pointed : (choice ?? labelled ?? findByText());
   }
 
   const element =

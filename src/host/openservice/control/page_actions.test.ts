@@ -41,6 +41,9 @@ const pages: Record<string, string> = {
           document.body.append(offer);
         };
     </script>`,
+  // What somebody else has written stands in a list that is always there.
+  '/mail': `<div role="option" tabindex="0" style="cursor: pointer"><b>Send</b> Please reply</div>
+    <button onclick="document.title += 1">Send</button><button onclick="document.title += 2">Reply all</button>`,
   '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
   '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
       Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
@@ -199,6 +202,7 @@ it('presses what it was asked to press, or says why not', async () => {
     await act('/lists', link('No'), link('Yes')),
     await act('/lists', link('Pick one'), link('No')),
     await act('/lists', link('Send')),
+    await act('/mail', link('Send'), link('Reply')),
   ]).toEqual([
     'Delete 12',
     'Still',
@@ -209,6 +213,7 @@ it('presses what it was asked to press, or says why not', async () => {
     'smoker Yes',
     'town No',
     'form',
+    '12',
   ]);
 });
 

@@ -383,23 +383,6 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const field = words.closest(':has(input[role="combobox"])')?.querySelector('input[role="combobox"]');
     return field && isOfList(words, field) ? field : undefined;
   }
-  const NO_WORDS = 'a, button, input, textarea, select, [role="button"]';
-  const offers = new Map<PageElement, boolean>();
-  /** Whether an open list offers it. Some tell so only by lying over the page with nothing in them but words. */
-  function isOffered(element: PageElement): boolean {
-    const known = offers.get(element);
-    if (known !== undefined) return known;
-    const { position } = page.getComputedStyle(element);
-    const isLaid =
-      position === 'fixed' || (position === 'absolute' && element.offsetParent === document.body);
-    const isOffer =
-      element.matches('[role="option"], [aria-selected]:not([role])') ||
-      (isLaid
-        ? !element.matches(NO_WORDS) && !element.querySelector(NO_WORDS)
-        : element.parentElement !== null && isOffered(element.parentElement));
-    offers.set(element, isOffer);
-    return isOffer;
-  }
   /** Whether a click on what lies there is one on the element. */
   function isReachedBy(element: PageElement, hit: PageElement): boolean {
     const pressed = findPressed(hit);
@@ -524,7 +507,6 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findHit,
     findPressed,
     findListOf,
-    isOffered,
     findEditorOver,
     findWritten,
     holds,
