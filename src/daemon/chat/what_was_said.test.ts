@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderedPart, StoredMessage } from '../sessions/session_records';
-import { hasUntaken, whatWasSaid } from './what_was_said';
+import { findLess, whatWasSaid } from './what_was_said';
 
 type Line = Partial<StoredMessage> & { content: string };
 
@@ -31,7 +31,7 @@ const call: OrderedPart = {
   made: { callId: 'c' },
 };
 const down = say('', undefined, 'failed');
-const filtered = say('', undefined, 'failed', { abandonment: 'filtered' });
+const filtered = say('', undefined, 'failed', { abandonment: 'refused' });
 const stopped = say('', undefined, 'canceled');
 const next = ask('And now?');
 
@@ -118,13 +118,10 @@ test('what only another model has taken is left out last', () => {
     ask('C'),
     { ...say('D', 0), servingModelId: 'other' },
   ];
-  const left = [0, 1, 2, 3].map((refusals) => [
-    read(said, refusals),
-    hasUntaken(store(said), model, refusals),
-  ]);
-  const whole = [['A', 'B', 'C', 'D', 'And now?'], true];
-  expect(left).toEqual([whole, whole, whole, [['A', 'B', refused, 'And now?'], false]]);
-  expect(hasUntaken(store(said), model, 0, 2)).toBe(false);
+  const left = [0, 1, 2, 3].map((refusals) => [read(said, refusals), findLess(store(said), model, refusals)]);
+  const whole = [['A', 'B', 'C', 'D', 'And now?'], 3];
+  expect(left).toEqual([whole, whole, whole, [['A', 'B', refused, 'And now?'], undefined]]);
+  expect(findLess(store(said), model, 0, 2)).toBeUndefined();
 });
 
 test('a model reads what has come to nothing', () => {

@@ -8,12 +8,12 @@ type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
 /** Ends a turn with its question. After any other failure, as of a service that was down, that still waits. */
 export class GivenUp extends Error {
-  readonly abandonment: 'failed' | 'filtered' = 'failed';
+  readonly abandonment: 'failed' | 'refused' = 'failed';
 }
 
 /** A filter has refused the question in plain words. */
 export class Filtered extends GivenUp {
-  override readonly abandonment = 'filtered';
+  override readonly abandonment = 'refused';
 }
 
 const LEFT_OUT =
@@ -71,16 +71,16 @@ function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
     if (isBegun && !isOwn) add(start, 3);
     if (isBegun) start = status === 'completed' ? place + 1 : place;
     if (!isBegun || unreadResultsOf(message).length > 0) add(isBegun ? place : start, 2);
-    if (isOwn && abandonment === 'filtered') add(isBegun ? place : question, 0);
+    if (isOwn && abandonment === 'refused') add(isBegun ? place : question, 0);
     // So they did name what they were asked without.
-    for (const id of listOf(refused)) untaken.set(id, 1);
+    for (const id of listOf(refused)) if (!untaken.has(id)) untaken.set(id, 1);
   }
   return { said, untaken };
 }
 
-/** Whether a model can be asked without more of it, when its service has refused so many requests and one more. */
-export const hasUntaken = (said: readonly StoredMessage[], model: ModelName, refusals: number, most = 3) =>
-  [...listUntaken(said, model).untaken.values()].some((count) => count > refusals && count <= most);
+/** The number of refusals after which a model is given less than after so many, if there is one. */
+export const findLess = (said: readonly StoredMessage[], model: ModelName, refusals: number, most = 3) =>
+  [...listUntaken(said, model).untaken.values()].sort().find((count) => count > refusals && count <= most);
 
 /** What was said, as a model is given it after so many refusals, and without one as any may be. */
 export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelName, refusals = 0) {

@@ -1,7 +1,7 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
 import type { Turn } from '../chat/turn';
-import { hasBegun, hasUntaken, unreadResultsOf, whatWasSaid } from '../chat/what_was_said';
+import { findLess, hasBegun, unreadResultsOf, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
@@ -61,7 +61,7 @@ export async function compact(
     const request = { history: earlier, focus, takesHalf: fromSeq !== undefined, signal };
     return summarise(daemon, session, chosen, request).catch((error: unknown) => {
       const isRefused = error instanceof Refusal && error.code === 'failed_precondition';
-      if (!isRefused || !hasUntaken(history.messages, chosen.model, refusals)) throw error;
+      if (!isRefused || !findLess(history.messages, chosen.model, refusals)) throw error;
       return ask(refusals + 1);
     });
   };

@@ -5,7 +5,7 @@ import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import { Filtered, GivenUp, hasUntaken, whatWasSaid } from '../chat/what_was_said';
+import { Filtered, findLess, GivenUp, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage, type Wording } from '../common/language';
 import {
   describeFailure,
@@ -294,7 +294,8 @@ export class ModelAnswers {
         if (!isEmpty || !next) return { ...reply, shortfall };
       } else {
         const isUnclear = !next && !hasOwnReason(reply) && !isFiltered(reply);
-        if (!reply.hasSpoken && mayBeAboutWords(reply) && this.mayAskAgain(isUnclear)) continue;
+        const mayAskAgain = () => this.mayAskAgain(isUnclear, reply.isRepeated);
+        if (!reply.hasSpoken && mayBeAboutWords(reply) && mayAskAgain()) continue;
         if (reply.hasSpoken || !next) {
           const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
           throw new Failure(describeFailure(reply, this.names));
@@ -307,14 +308,15 @@ export class ModelAnswers {
     }
   }
 
-  /** Whether a service that has refused a request gets another one: with less of it, or the same where it gives no reason. */
-  private mayAskAgain(isUnclear = false): boolean {
+  /** Whether a service that has refused a request gets another one: with less of it, or once the same, as it may be a whim. */
+  private mayAskAgain(isUnclear = false, isRepeated = false): boolean {
     const { session, model } = this.turn;
     const { messages } = this.daemon.sessions.history(session);
     // The next model of a group knows more than this one would without what others have answered.
-    const hasMore = hasUntaken(messages, model, this.refusals, this.candidates.length > 1 ? 2 : 3);
-    if (this.steps.length > 0 || !(hasMore || (isUnclear && this.refusals === 0))) return false;
-    this.refusals += 1;
+    const less = findLess(messages, model, this.refusals, this.candidates.length > 1 ? 2 : 3);
+    const mayBeWhim = this.refusals === 0 && !isRepeated;
+    if (this.steps.length > 0 || !(less || (isUnclear && mayBeWhim))) return false;
+    this.refusals = mayBeWhim ? 1 : (less ?? 1);
     this.repeatEarlier();
     return true;
   }

@@ -190,7 +190,8 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   let isWhole = false;
   let hasSpoken = false;
   const fail = (error: unknown): ModelReply => {
-    const failure = describeFailure(error, hasSpoken);
+    const isRepeated = RetryError.isInstance(error);
+    const failure: ServiceFailure = { ...describeFailure(error, hasSpoken), isRepeated };
     if (!hasSpoken || !isUnreadableCall(failure)) return failure;
     const nothing = { misread: '', opening: request.opening, calls: [], messages: [], tokens: null };
     return { kind: 'answered', hasSpoken, shortfall: 'garbled', ...nothing };

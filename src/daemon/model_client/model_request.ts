@@ -60,6 +60,8 @@ export interface ServiceTokens {
 export type ServiceFailure = {
   /** The user has read a part of the answer by now, so nobody may begin another one. */
   hasSpoken: boolean;
+  /** It has refused the same request twice. */
+  isRepeated?: boolean;
   /** What each account of the provider was told, where there are several. */
   accounts?: readonly { name: string; failure: ServiceFailure }[];
 } /** Without a status and a reason the service was not reached. */ & (
