@@ -63,9 +63,11 @@ it('gives each window its own words again, or what another one has made of them;
   write('c', 'mine, and more');
   expect(open('a').get('chat')?.text).toBe('mine');
   close('b');
-  expect(open('a').get('chat')?.text).toBe('mine');
+  const here = open('a');
+  expect(here.get('chat')?.text).toBe('mine');
+  // The page may be there before the others are known to be gone.
   close('c');
-  expect(open('a').get('chat')?.text).toBe('mine, and more');
+  expect(here.takeLeft('chat')?.text).toBe('mine, and more');
   write('c', 'mine');
   close('a');
   close('c');

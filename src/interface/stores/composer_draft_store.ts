@@ -56,6 +56,8 @@ export function createComposerDraftStore(
   const drafts = new Map<string, ComposerDraft | null>();
   /** Where the texts stand that are shown here, and that another window holds. */
   const borrowed = new Map<string, StoredKey>();
+  /** The texts that were found and not typed here. */
+  const found = new Map<string, string>();
   const forgotten = new Set<(key?: string, hasRest?: boolean) => void>();
   let lastStamp = 0;
 
@@ -131,11 +133,13 @@ export function createComposerDraftStore(
     for (const tell of [...forgotten]) tell(draftKey, true);
   });
 
-  /** Where nothing stands: the window's own words, or what a closed one has made of them; else all that is left. */
+  /** Where nobody has written yet: the window's own words, or what a closed one has made of them; else all that is left. */
   function takeLeft(key: string): ComposerDraft | null {
-    if (drafts.get(key)) return null;
+    const here = drafts.get(key);
+    const hasFiles = here?.draftParts.some((part) => recordOf(part).type !== 'text');
+    if (here && (hasFiles || here.text !== found.get(key))) return null;
     const left = readLeft(key);
-    const own = left.find(({ isOwn }) => isOwn)?.text ?? '';
+    const own = here?.text ?? left.find(({ isOwn }) => isOwn)?.text ?? '';
     const taken = left.filter(({ text }) => text.startsWith(own));
     const updatedAt = taken.at(-1)?.updatedAt;
     if (updatedAt === undefined) return null;
@@ -144,6 +148,7 @@ export function createComposerDraftStore(
     const whole = different.filter(
       (text) => !different.some((other) => other !== text && other.includes(text)),
     );
+    found.set(key, whole.join('\n'));
     change(key, { text: whole.join('\n'), updatedAt, draftParts: [], draftAttachments: [] });
     for (const { key: place, isOwn } of taken) if (!isOwn) storage.remove(place);
     return drafts.get(key) ?? null;
