@@ -106,8 +106,9 @@ export function ApplicationMenu() {
           sideOffset={2}
           onCloseAutoFocus={(event) => {
             event.preventDefault();
-            // The commands for texts are for the field in which the user was.
-            if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
+            // The commands for texts are for the field in which the user was. What he has pressed meanwhile keeps the focus.
+            const isFocusFree = document.activeElement === document.body;
+            if (isFocusFree && focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
             const chosen = choice.current;
             choice.current = null;
             if (chosen) chooseMenuItem(chosen).catch(toastError);

@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, ChevronUp, Plus, X } from 'lucide-react';
+import { ChevronDown, ChevronRight, ChevronUp, FolderPlus, Plus, X } from 'lucide-react';
 import { use, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
@@ -83,7 +83,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
             setRenamedId(id);
           }}
         >
-          <Plus aria-hidden />
+          <FolderPlus aria-hidden />
         </IconButton>
       </header>
       <div ref={list} className="agent-list-groups" hidden={!isLoaded}>

@@ -56,7 +56,6 @@ export function createBoardController(storage: PageStorage = pageStorage, events
   let loadedKey: string | null = null;
   /** What is stored as this board has read or written it last. */
   let storedText: string | null = null;
-  let swallowsClick = false;
 
   const readStoredText = () => storage.read(boardLayoutKey(spaceId));
 
@@ -132,10 +131,7 @@ export function createBoardController(storage: PageStorage = pageStorage, events
     moveTeam: (teamId: string, groupId: string) =>
       arrange((layout) => moveTeamToGroup(layout, teamId, groupId)),
 
-    startDrag(draggedTeamId: string): void {
-      swallowsClick = true;
-      change({ draggedTeamId });
-    },
+    startDrag: (draggedTeamId: string) => change({ draggedTeamId }),
     endDrag,
 
     /** Answers whether the card can be dropped there. */
@@ -163,13 +159,6 @@ export function createBoardController(storage: PageStorage = pageStorage, events
         });
       }
       endDrag();
-    },
-
-    /** Answers whether a click opens its card: the first one after a drag doesn't. */
-    takeClick(): boolean {
-      const opens = !swallowsClick;
-      swallowsClick = false;
-      return opens;
     },
   };
 }

@@ -290,7 +290,7 @@ export function ProjectCard(props: ProjectCardProps) {
         controller.drop();
       }}
       onClick={(event) => {
-        if (!isOwnControl(event.target) && controller.takeClick()) onOpenTeam(team);
+        if (!isOwnControl(event.target)) onOpenTeam(team);
       }}
       className={mergeClasses(
         `flex min-w-none cursor-pointer flex-col gap-item-gap rounded-xl border border-border-subtle bg-card p-card-compact

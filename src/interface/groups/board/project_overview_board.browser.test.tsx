@@ -99,7 +99,6 @@ it('creates a group, drags cards between sections and opens them', async () => {
   });
 
   await first.click();
-  await first.click();
   expect(opened).toEqual(['开发甲']);
   expect(await findAccessProblems(place)).toEqual([]);
 });

@@ -168,6 +168,10 @@ it('keeps tabs and open folders through a rename, and forgets what is deleted', 
   store.typeRename('..');
   await store.submitRename();
   expect(store.state.get()).toMatchObject({ error: '文件名不合法。', renaming: { name: '..' } });
+  store.typeRename('docs');
+  await store.submitRename();
+  expect(store.state.get()).toMatchObject({ error: '', notice: '', renaming: null });
+  store.startRename(makeEntry('docs'));
   store.typeRename('papers');
   await store.submitRename();
   const { openTabs, expanded, selectedPath, notice } = store.state.get();

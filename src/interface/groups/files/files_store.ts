@@ -151,6 +151,14 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   const preview = createFilePreviewStore(teamId, resourceScope, resources);
   /** What went well before stands no longer beside it. */
   const fail = (error: unknown) => change({ error: formatErrorMessage(error), notice: '' });
+  /** Why a name was refused: that goes with its field. */
+  let nameError = '';
+  function refuseName(error: unknown): void {
+    fail(error);
+    nameError = state.get().error;
+  }
+  const endNaming = (field: Pick<FilesState, 'renaming'> | Pick<FilesState, 'creating'>) =>
+    change({ ...field, ...(state.get().error === nameError && { error: '' }) });
   const repeats = createReadRepeats(state, () => loadEntries({ isQuiet: true }));
   let isOpen = false;
   let loads = 0;
@@ -556,14 +564,14 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       const { creating } = state.get();
       if (creating) change({ creating: { ...creating, name } });
     },
-    cancelFolder: () => change({ creating: null }),
+    cancelFolder: () => endNaming({ creating: null }),
     async submitFolder(): Promise<void> {
       const { creating } = state.get();
       if (!creating) return;
       const texts = getFilesTexts();
       const name = creating.name.trim();
       if (!name || isBadName(name)) {
-        change({ error: name ? texts.folderNameInvalid : texts.folderNameMissing });
+        refuseName(name ? texts.folderNameInvalid : texts.folderNameMissing);
         return;
       }
       const path = creating.parent ? `${creating.parent}/${name}` : name;
@@ -573,7 +581,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
         await loadEntries({ selectPath: entry?.path ?? path });
         change({ notice: texts.created(name) });
       } catch (error) {
-        fail(error);
+        refuseName(error);
       }
     },
 
@@ -589,15 +597,16 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       const { renaming } = state.get();
       if (renaming) change({ renaming: { ...renaming, name } });
     },
-    cancelRename: () => change({ renaming: null }),
+    cancelRename: () => endNaming({ renaming: null }),
     async submitRename(): Promise<void> {
       const { renaming } = state.get();
       if (!renaming) return;
       const texts = getFilesTexts();
       const { path } = renaming;
+      if (renaming.name === findEntry(path)?.name) return endNaming({ renaming: null });
       const newName = renaming.name.trim();
       if (!newName || isBadName(newName)) {
-        change({ error: texts.nameInvalid });
+        refuseName(texts.nameInvalid);
         return;
       }
       try {
@@ -617,7 +626,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
         resources.invalidateProjectResources(teamId, path, resourceScope);
         change({ notice: texts.renamed(newName) });
       } catch (error) {
-        fail(error);
+        refuseName(error);
       }
     },
 

@@ -203,7 +203,11 @@ export const TreeRow = memo(function TreeRow({
             testid="team-files-rename-input"
             value={newName}
             onValueChange={store.typeRename}
-            onFocus={(event) => event.currentTarget.select()}
+            // The ending says what a file is, so it stays when the name is typed anew.
+            onFocus={({ currentTarget }) => {
+              const dot = hasChildren ? -1 : newName.lastIndexOf('.');
+              currentTarget.setSelectionRange(0, dot > 0 ? dot : newName.length);
+            }}
             onKeyDown={fieldKeys({ onEnter: store.submitRename, onEscape: store.cancelRename })}
           />
         </span>
