@@ -144,76 +144,55 @@ export function normalizeAgUiStreamEvent(raw: unknown): AgUiStreamEvent {
   const hasTextContent = isSteer || aguiType === 'TEXT_MESSAGE_CONTENT';
   const isReasoning = aguiType === 'REASONING_MESSAGE_CONTENT';
 
-  const ordinal = finiteOrNull(event.ordinal ?? event.seq ?? payload.ordinal ?? payload.seq) ?? 0;
-  const target = event.target ?? payload.target;
-  const steerIds = event.steerIds ?? payload.steerIds;
-  const callArguments =
-    event.argumentsJson ??
-    event.arguments ??
-    event.args ??
-    payload.argumentsJson ??
-    payload.arguments ??
-    payload.args ??
-    (aguiType === 'TOOL_CALL_START' || eventType === 'tool_executing' ? '{}' : null);
-  const toolResult =
-    event.toolResult ??
-    event.content ??
-    event.output ??
-    event.message ??
-    event.error ??
-    payload.toolResult ??
-    payload.content ??
-    payload.output ??
-    payload.message ??
-    payload.error;
+  /** The first of the fields that is set, in the event before its payload. */
+  function read<Name extends keyof RawFields>(...names: Name[]): NonNullable<RawFields[Name]> | null {
+    for (const fields of [event, payload])
+      for (const name of names) {
+        const value = fields[name];
+        if (value !== undefined && value !== null) return value;
+      }
+    return null;
+  }
+
+  const ordinal = finiteOrNull(read('ordinal', 'seq')) ?? 0;
+  const target = read('target');
+  const steerIds = read('steerIds');
+  const isCallBegun = aguiType === 'TOOL_CALL_START' || eventType === 'tool_executing';
+  const callArguments = read('argumentsJson', 'arguments', 'args') ?? (isCallBegun ? '{}' : null);
 
   return {
     ...payload,
     ...event,
     eventType,
     aguiType,
-    turnId: String(event.turnId ?? event.runId ?? payload.turnId ?? payload.runId ?? ''),
-    stepIndex: toNumber(event.stepIndex ?? payload.stepIndex ?? 0),
+    turnId: String(read('turnId', 'runId') ?? ''),
+    stepIndex: toNumber(read('stepIndex') ?? 0),
     ordinal,
     seq: numberOrNull(event.seq) ?? numberOrNull(payload.seq) ?? ordinal,
-    timestampUnixMs: toNumber(event.timestampUnixMs ?? payload.timestampUnixMs ?? Date.now()),
-    sessionId: event.sessionId ?? event.threadId ?? payload.sessionId ?? payload.threadId ?? null,
-    threadId: event.threadId ?? payload.threadId ?? null,
+    timestampUnixMs: toNumber(read('timestampUnixMs') ?? Date.now()),
+    sessionId: read('sessionId', 'threadId'),
+    threadId: read('threadId'),
     textDelta:
-      event.textDelta ??
-      event.delta ??
-      payload.textDelta ??
-      payload.delta ??
+      read('textDelta', 'delta') ??
       (isSteer ? (textOrNull(event.steerContent) ?? textOrNull(payload.steerContent)) : null) ??
       (hasTextContent ? (textOrNull(event.content) ?? textOrNull(payload.content)) : null),
     thinkingDelta:
-      event.thinkingDelta ??
-      event.thought ??
-      payload.thinkingDelta ??
-      payload.thought ??
-      (isReasoning ? (event.delta ?? payload.delta ?? textOrNull(event.content)) : null),
-    steerId: event.steerId ?? payload.steerId ?? null,
+      read('thinkingDelta', 'thought') ?? (isReasoning ? (read('delta') ?? textOrNull(event.content)) : null),
+    steerId: read('steerId'),
     steerIds: Array.isArray(steerIds) ? steerIds.filter(isNonBlankText) : null,
     steerContent: textOrNull(event.steerContent) ?? textOrNull(payload.steerContent),
     recycledToQueue: booleanOrNull(event.recycledToQueue) ?? booleanOrNull(payload.recycledToQueue),
     createdAtUnixMs: finiteOrNull(event.createdAtUnixMs) ?? finiteOrNull(payload.createdAtUnixMs),
-    source: event.source ?? payload.source ?? null,
-    inputMode: event.inputMode ?? payload.inputMode ?? null,
-    messageId: event.messageId ?? payload.messageId ?? null,
-    callId:
-      event.callId ??
-      event.toolCallId ??
-      event.id ??
-      payload.callId ??
-      payload.toolCallId ??
-      payload.id ??
-      null,
-    approvalId: event.approvalId ?? payload.approvalId ?? null,
-    reason: event.reason ?? payload.reason ?? null,
+    source: read('source'),
+    inputMode: read('inputMode'),
+    messageId: read('messageId'),
+    callId: read('callId', 'toolCallId', 'id'),
+    approvalId: read('approvalId'),
+    reason: read('reason'),
     target: isRecord(target) ? target : null,
-    toolName: event.toolName ?? event.toolCallName ?? payload.toolName ?? payload.toolCallName ?? null,
+    toolName: read('toolName', 'toolCallName'),
     argumentsJson: textOrJson(callArguments),
-    toolResult: textOrJson(toolResult),
+    toolResult: textOrJson(read('toolResult', 'content', 'output', 'message', 'error')),
     isError:
       booleanOrNull(event.isError) ??
       booleanOrNull(payload.isError) ??
@@ -223,13 +202,13 @@ export function normalizeAgUiStreamEvent(raw: unknown): AgUiStreamEvent {
       eventType === 'turn_failed'
         ? true
         : null),
-    memberId: event.memberId ?? payload.memberId ?? null,
-    memberName: event.memberName ?? payload.memberName ?? null,
-    servingProvider: event.servingProvider ?? payload.servingProvider ?? null,
-    servingModelId: event.servingModelId ?? payload.servingModelId ?? null,
-    servingCapability: event.servingCapability ?? payload.servingCapability ?? null,
-    completed: event.completed ?? payload.completed ?? null,
-    items: event.items ?? payload.items ?? null,
+    memberId: read('memberId'),
+    memberName: read('memberName'),
+    servingProvider: read('servingProvider'),
+    servingModelId: read('servingModelId'),
+    servingCapability: read('servingCapability'),
+    completed: read('completed'),
+    items: read('items'),
   };
 }
 
