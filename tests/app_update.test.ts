@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { FileServer } from '../src/host/openservice/testing/file_server';
-import { eventually, waitUntilConnected } from './harness';
+import { byId, eventually, waitUntilConnected } from './harness';
 
 let folder: string;
 let server: FileServer;
@@ -26,10 +26,11 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-async function launch(appUpdate: object): Promise<void> {
+async function launch(appUpdate: object, ownFolder?: string): Promise<void> {
   const preferences = join(folder, 'user.json');
   writeFileSync(preferences, JSON.stringify({ appUpdate }));
   application = await launchApplication({
+    folder: ownFolder,
     environment: {
       TESSARIN_UPDATE_BASE_URL: baseUrl,
       TESSARIN_USER_PREFS_FILE: preferences,
@@ -108,6 +109,30 @@ it('shows the new version that it finds at the start', async () => {
   // The page that comes after has heard nothing.
   await page.reload();
   await showsNews();
+});
+
+it('leaves who writes alone, and starts with the new version the next time', async () => {
+  await application.stop();
+  const renderer = publishInterface('9.0.0');
+  const offer = { version: '9.0.0', components: { renderer } };
+  server.files.set('/client/latest-delta.json', JSON.stringify(offer));
+  const own = join(folder, 'own');
+  await launch({}, own);
+  const { page } = application;
+  await page.evaluate(() => {
+    location.hash = '#triggers';
+  });
+  await (await page.waitForSelector(byId('create-trigger-button')))?.click();
+  const name = byId('trigger-name-input');
+  await page.waitForSelector(name);
+  await page.type(name, 'Dai');
+  const record = join(application.dataDirectory, 'runtime/update-trial.json');
+  await eventually('the update', () => existsSync(record) && readFileSync(record, 'utf8').includes('"next"'));
+  await page.type(name, 'ly', { delay: 500 });
+  expect(await page.$eval(name, (field) => 'value' in field && field.value)).toBe('Daily');
+  await application.stop();
+  await launch({}, own);
+  expect(await application.page.$('#next')).not.toBeNull();
 });
 
 it('leaves updates that don’t start, says so and takes the next one', async () => {

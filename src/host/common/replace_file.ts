@@ -41,15 +41,8 @@ export function replaceFileSync(file: string, text: string, { isPrivate = false 
   }
 }
 
-/**
- * A running program can't be written to, but another file can take its name. `onReplaced` runs before anybody can
- * look at the new one.
- */
-export async function replaceByCopy(
-  source: string,
-  target: string,
-  { mode = 0o644, onReplaced = () => {} } = {},
-): Promise<void> {
+/** A running program can't be written to, but another file can take its name. */
+export async function replaceByCopy(source: string, target: string, { mode = 0o644 } = {}): Promise<void> {
   const temporary = nameBeside(target);
   await mkdir(dirname(target), { recursive: true });
   try {
@@ -61,8 +54,7 @@ export async function replaceByCopy(
     } finally {
       await copy.close();
     }
-    moveSync(temporary, target);
-    onReplaced();
+    await move(temporary, target);
   } finally {
     await rm(temporary, { force: true });
   }
@@ -71,6 +63,7 @@ export async function replaceByCopy(
 /** Gives the file a second name, under which its content stays when another file takes the first one. */
 export function replaceByLinkSync(source: string, target: string): void {
   const temporary = nameBeside(target);
+  mkdirSync(dirname(target), { recursive: true });
   try {
     try {
       linkSync(source, temporary);

@@ -151,6 +151,11 @@ export function runHost(platform: Platform, options: HostOptions): void {
   const listWindows = () => [...state.windowBindings.values()];
 
   const isDaemonAtWork = () => runningTurns.isAny(ownedDaemon.endpoint);
+  const isAnswering = () =>
+    listWindows().some(
+      ({ activeChatStreams, activeAssistantChatStreams }) =>
+        activeChatStreams.size + activeAssistantChatStreams.size > 0,
+    );
 
   try {
     moveRuntimeRenderers(dataDir, app.browserFolder);
@@ -189,26 +194,20 @@ export function runHost(platform: Platform, options: HostOptions): void {
     trial,
     showItemInFolder: (path) => desktop.showItemInFolder(path),
     restartDaemon: () => ownedDaemon.restartWithNewExecutable(),
-    async mayEnd({ application, pages, daemon }) {
-      const endsWork = daemon === true && (await isDaemonAtWork());
-      if (application) return unsavedWork.mayClose(listWindows(), endsWork);
-      if (pages) return unsavedWork.mayReload(listWindows(), endsWork);
-      return !endsWork || unsavedWork.mayEndWork(listWindows());
+    async mayEnd({ application, pages, daemon }, requestedAtMs) {
+      const open = listWindows();
+      const isAtWork = await isDaemonAtWork();
+      if (requestedAtMs === undefined) return !isAtWork && !isAnswering() && unsavedWork.isUserAway(open);
+      if ((application || pages) && (await unsavedWork.isWriting(open, requestedAtMs))) return false;
+      const endsWork = daemon === true && isAtWork;
+      if (application) return unsavedWork.mayClose(open, endsWork);
+      if (pages) return unsavedWork.mayReload(open, endsWork);
+      return !endsWork || unsavedWork.mayEndWork(open);
     },
     quit: () => void shutdown.handleAppShutdown(),
     reloadWindows: () => loader.reloadAllWindowsToActiveBundle(windows.getAll()),
   });
-  const updateSchedule = new UpdateSchedule({
-    updates,
-    app,
-    isAppInUse: async () =>
-      listWindows().some(
-        ({ activeChatStreams, activeAssistantChatStreams }) =>
-          activeChatStreams.size + activeAssistantChatStreams.size > 0,
-      ) ||
-      (await isDaemonAtWork()) ||
-      !(await unsavedWork.isUserAway(listWindows())),
-  });
+  const updateSchedule = new UpdateSchedule({ updates });
   const isTrustedAppUrl = createTrustedAddressCheck({
     activeDevServerOrigins: loader.activeDevServerOrigins,
     bundledIndexPath: resolveBundledDistIndexPath(app),

@@ -2,31 +2,43 @@ import type { LeavingAnswer, LeavingQuestion } from '../../shared/api/window_rec
 import type { unsavedWork } from '../design/unsaved_work';
 import { type Removal, removeAll } from './removals';
 
-/** After so long a pause the user is no longer in the middle of a sentence. */
-const WRITING_MS = 60_000;
+/** By these the user reads, points and writes. */
+const USES = ['pointerdown', 'keydown', 'wheel', 'input'];
 
 interface LeavingQuestionsSurroundings {
   unsaved: Pick<typeof unsavedWork, 'find' | 'ask'>;
   page: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+  /** What the user does in a frame, only that hears of. */
+  isFrameFocused(): boolean;
   onLeavingQuestion(callback: (question: LeavingQuestion) => void): Removal;
   answerLeavingQuestion(answer: LeavingAnswer): void;
 }
 
 /** Tells the host what would be lost with this page, and puts that of all windows to the user. */
 export function answerLeavingQuestions(surroundings: LeavingQuestionsSurroundings): Removal {
-  const { unsaved, page, onLeavingQuestion, answerLeavingQuestion } = surroundings;
-  let lastWritingMs = Number.NEGATIVE_INFINITY;
-  const noteWriting = () => {
-    lastWritingMs = performance.now();
+  const { unsaved, page, isFrameFocused, onLeavingQuestion, answerLeavingQuestion } = surroundings;
+  // Whoever has just opened the window is about to use it.
+  let lastUseMs = performance.now();
+  let lastWritingMs: number | undefined;
+  const noteUse = ({ type }: Event) => {
+    lastUseMs = performance.now();
+    if (type === 'input') lastWritingMs = lastUseMs;
   };
-  page.addEventListener('input', noteWriting, true);
+  for (const use of USES) page.addEventListener(use, noteUse, { capture: true, passive: true });
   return removeAll([
-    () => page.removeEventListener('input', noteWriting, true),
+    () => {
+      for (const use of USES) page.removeEventListener(use, noteUse, true);
+    },
     onLeavingQuestion(({ id, lost, endsWork }) => {
       if (lost) unsaved.ask(lost, endsWork).then((mayLeave) => answerLeavingQuestion({ id, mayLeave }));
       else {
-        const isInUse = performance.now() - lastWritingMs < WRITING_MS;
-        answerLeavingQuestion({ id, lost: unsaved.find(), isInUse });
+        const now = performance.now();
+        answerLeavingQuestion({
+          id,
+          lost: unsaved.find(),
+          unusedMs: isFrameFocused() ? 0 : now - lastUseMs,
+          unwrittenMs: lastWritingMs && now - lastWritingMs,
+        });
       }
     }),
   ]);

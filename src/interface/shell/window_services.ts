@@ -128,7 +128,13 @@ export function startWindowServices(
     // What has been run belongs to the screen beside which it shows.
     currentRouteId.listen(panels.closeTask),
     panels.showsBrowser.listen(hideBrowserViews),
-    answerLeavingQuestions({ unsaved: unsavedWork, page: window, onLeavingQuestion, answerLeavingQuestion }),
+    answerLeavingQuestions({
+      unsaved: unsavedWork,
+      page: window,
+      isFrameFocused: () => document.activeElement instanceof HTMLIFrameElement,
+      onLeavingQuestion,
+      answerLeavingQuestion,
+    }),
     installAnswerCopies(),
     installWindowGestures({
       toggleMaximized: maximizeWindow,

@@ -10,6 +10,8 @@ export interface AppUpdateClientInfo {
   failedVersion?: string;
   /** What the last check found, for windows that didn't hear of it. */
   available?: AppUpdateCheckResult;
+  /** The version whose parts lie ready. */
+  downloadedVersion?: string;
 }
 
 export interface AppUpdatePrefs {

@@ -78,8 +78,10 @@ export interface LeavingAnswer {
   id: number;
   /** What the page itself would lose. */
   lost?: string[];
-  /** The user has just typed something in the page, be it kept or not. */
-  isInUse?: boolean;
+  /** Since the user has done anything in the page. */
+  unusedMs?: number;
+  /** Since he has written there, be it kept or not; absent while he hasn't. */
+  unwrittenMs?: number;
   /** What the user says to all of it. */
   mayLeave?: boolean;
 }

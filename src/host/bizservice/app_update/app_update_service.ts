@@ -28,7 +28,7 @@ import { isNewerVersion } from '../../common/semver';
 import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import { checkForDelta, type DeltaUpdate } from './delta_check';
-import { deployStagedDelta, resolveApplicationArchive, type StagedDelta } from './delta_deployment';
+import { prepareDelta, resolveApplicationArchive, type StagedDelta } from './delta_deployment';
 import type { ComponentType } from './delta_manifest';
 import { DamagedComponentError, stageDelta } from './delta_staging';
 import { checkForClientUpdate } from './package_check';
@@ -44,7 +44,7 @@ interface EndingParts {
 }
 
 interface AppUpdateServiceOptions {
-  app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch'>;
+  app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch' | 'notify'>;
   windows: Pick<WindowsPort, 'getAll'>;
   storage: UserPrefsStorage;
   dataDir: string;
@@ -53,8 +53,11 @@ interface AppUpdateServiceOptions {
   environment?: NodeJS.ProcessEnv;
   showItemInFolder(path: string): void;
   restartDaemon(): Promise<boolean>;
-  /** Whether the user lets go what would be lost with them. */
-  mayEnd(parts: EndingParts): Promise<boolean>;
+  /**
+   * Whether nobody would lose anything with them. `requestedAtMs` is when the user has asked for it; without it, nobody
+   * may even notice.
+   */
+  mayEnd(parts: EndingParts, requestedAtMs?: number): Promise<boolean>;
   /** Ends the application without a further question. */
   quit(): void;
   /** Moves every window onto the active interface. */
@@ -96,6 +99,7 @@ export class AppUpdateService {
       failedVersion:
         lastFailedVersion && isNewerVersion(lastFailedVersion, version) ? lastFailedVersion : undefined,
       available: this.lastCheckResult?.status === 'available' ? this.lastCheckResult : undefined,
+      downloadedVersion: this.staged?.delta.version,
     };
   }
 
@@ -163,15 +167,16 @@ export class AppUpdateService {
   }
 
   /**
-   * Puts the fetched parts to use. Nothing is applied that hasn't been fetched whole. When the user would rather go on
-   * working it comes to nothing, without an error.
+   * Puts the fetched parts to use. Nothing is applied that hasn't been fetched whole. Where somebody would rather go on
+   * working it waits for the next start, which is no error. What comes by itself never ends the application.
    */
-  async applyUpdate({ simulate = false } = {}): Promise<AppUpdateApplyResult> {
+  async applyUpdate({ simulate = false, isUnattended = false } = {}): Promise<AppUpdateApplyResult> {
+    const requestedAtMs = isUnattended ? undefined : performance.now();
     if (simulate) {
       const version =
         this.pending?.version ?? this.lastCheckResult?.remoteVersion ?? this.getClientInfo().version;
       const result = { success: true, restarted: false, version, strategy: 'hot_reload' } as const;
-      if (!(await this.options.mayEnd({ pages: true }))) return { ...result, success: false };
+      if (!(await this.options.mayEnd({ pages: true }, requestedAtMs))) return { ...result, success: false };
       this.announceApplied(result);
       this.options.reloadWindows();
       return result;
@@ -197,17 +202,29 @@ export class AppUpdateService {
       pages: reloadsWindows,
       daemon: restartRequired || restartsDaemon,
     };
-    if (!(await this.options.mayEnd(ending))) return { ...result, success: false, restarted: false };
+    const { app, trial, mayEnd } = this.options;
+    const build = readBundledBuildMeta(app);
+    const isNews = !staged.preparation || !isUnattended;
     try {
-      await this.deployStaged();
+      staged.preparation ??= prepareDelta(staged, this.options.dataDir, build, trial);
+      await staged.preparation;
+      const isAllowed = !(isUnattended && restartRequired) && (await mayEnd(ending, requestedAtMs));
+      // Another request may have been faster.
+      if (trial.nextVersion !== version) return { ...result, success: false, restarted: false };
+      if (!isAllowed) {
+        if (isNews) this.notify(updateTexts().readyForRestart(version));
+        return { ...result, success: false, restarted: false };
+      }
+      if (restartRequired) {
+        app.relaunch();
+        this.options.quit();
+        return result;
+      }
+      trial.install(build);
     } catch (error) {
+      // Whatever is wrong with the files, they have to be fetched again.
+      this.staged = undefined;
       return { ...result, success: false, error: messageOf(error) };
-    }
-    if (restartRequired) {
-      this.appliedVersion = version;
-      this.options.app.relaunch();
-      this.options.quit();
-      return result;
     }
     const hasFoundAnother = !isDeepStrictEqual(this.pending, staged.delta);
     this.pending = undefined;
@@ -221,36 +238,27 @@ export class AppUpdateService {
         );
     }
     if (reloadsWindows) this.options.reloadWindows();
+    if (isUnattended) this.notify(updateTexts().applied(version));
     // Found while this one was fetched. What it changes here has to be found out anew.
     if (hasFoundAnother)
       this.check().catch((error: unknown) => console.warn('[app_update_service] check failed:', error));
     return result;
   }
 
-  /** Installs the fetched parts for the next start, and leaves what runs alone. */
-  async deployStaged(): Promise<void> {
-    const { staged } = this;
-    if (!staged) return;
-    const { app, dataDir, trial } = this.options;
-    try {
-      await deployStagedDelta(staged, dataDir, readBundledBuildMeta(app), trial);
-    } catch (error) {
-      // Whatever is wrong with the files, they have to be fetched again.
-      this.staged = undefined;
-      throw error;
-    }
-  }
-
-  /** A version that was installed has gone again, and the one before is back. */
+  /** A version that was installed has gone again, and the one before is back. What was found since was for that one. */
   forgetVersion(version: string, hasFailed: boolean): void {
     if (this.appliedVersion === version) this.appliedVersion = undefined;
-    if (this.pending?.version === version) this.pending = undefined;
-    if (this.staged?.delta.version === version) this.staged = undefined;
+    this.pending = undefined;
+    this.staged = undefined;
     this.lastCheckResult = undefined;
     if (!hasFailed) return;
     const error = updateTexts().didNotStart(version);
     const result = { success: false, restarted: false, version, strategy: 'hot_reload', error } as const;
     this.broadcast(pushesBridge.onAppUpdateApplied, result);
+  }
+
+  private notify(body: string): void {
+    this.options.app.notify({ title: updateTexts().notificationTitle, body });
   }
 
   private announceApplied(result: AppUpdateApplyResult): void {

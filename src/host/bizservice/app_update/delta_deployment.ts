@@ -13,12 +13,14 @@ import type { ComponentType } from './delta_manifest';
 export interface StagedDelta {
   delta: DeltaUpdate;
   folder: string;
+  /** Once it has begun. */
+  preparation?: Promise<void>;
 }
 
 export const resolveApplicationArchive = (dataDir: string): string => join(dataDir, 'runtime', 'app.asar');
 
-/** Installs the parts. Windows and the daemon use them from their next start on. */
-export async function deployStagedDelta(
+/** Does all that takes time: afterwards the parts only have to take their places. What runs is left alone. */
+export async function prepareDelta(
   { delta, folder }: StagedDelta,
   dataDir: string,
   build: BuildMeta,
@@ -34,34 +36,22 @@ export async function deployStagedDelta(
   const daemon = find('daemon');
   const archive = find('asar');
 
-  const dir = join(resolveRuntimeRendererRoot(dataDir), version);
-  if (renderer) extractRendererTarGz(renderer.file, dir);
+  const { nextDir } = trial;
   const parts: TrialPart[] = [];
-  if (renderer) parts.push('renderer');
-  if (daemon) parts.push('daemon');
-  trial.begin(version, build, parts);
-  try {
-    if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
-    if (daemon) {
-      // A copy without its record counts as a leftover, so both come at once.
-      const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
-      await replaceByCopy(daemon.file, resolveInstalledDaemon(dataDir), {
-        mode: 0o755,
-        onReplaced: writeRecord,
-      });
-    }
-    if (renderer) {
-      const { mainProcessHash } = build;
-      writeActiveRuntimeRenderer(dataDir, {
-        ...record,
-        mainProcessHash,
-        rendererSha256: renderer.sha256,
-        dir,
-      });
-    }
-    trial.complete();
-  } catch (error) {
-    trial.giveUp('unused');
-    throw error;
+  trial.clearNext();
+  if (renderer) {
+    const dir = join(resolveRuntimeRendererRoot(dataDir), version);
+    extractRendererTarGz(renderer.file, dir);
+    const { mainProcessHash } = build;
+    writeActiveRuntimeRenderer(nextDir, { ...record, mainProcessHash, rendererSha256: renderer.sha256, dir });
+    parts.push('renderer');
   }
+  if (daemon) {
+    await replaceByCopy(daemon.file, resolveInstalledDaemon(nextDir), { mode: 0o755 });
+    writeDaemonMeta(nextDir, { ...record, sha256: daemon.sha256 });
+    parts.push('daemon');
+  }
+  // Nothing runs from it; it only tells what is installed.
+  if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
+  trial.keepNext(version, build, parts);
 }

@@ -1,9 +1,7 @@
-import type { AppPort } from '../../../platform/app_port';
 import type { WindowPort } from '../../../platform/window_port';
 import type { AppUpdatePrefs } from '../../../shared/api/app_update_records';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import { HOUR_MS } from '../../../shared/durations';
-import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import type { AppUpdateService } from './app_update_service';
 
@@ -14,13 +12,7 @@ const periods: Record<AppUpdatePrefs['autoCheckInterval'], number> = {
 };
 
 interface UpdateScheduleOptions {
-  updates: Pick<
-    AppUpdateService,
-    'getPrefs' | 'setPrefs' | 'check' | 'download' | 'applyUpdate' | 'deployStaged'
-  >;
-  app: Pick<AppPort, 'notify'>;
-  /** Whether an agent is at work or the user writes, which an update would cut off. */
-  isAppInUse(): Promise<boolean>;
+  updates: Pick<AppUpdateService, 'getPrefs' | 'setPrefs' | 'check' | 'download' | 'applyUpdate'>;
 }
 
 /** Looks for updates without the user, and installs them as far as the preferences allow. */
@@ -70,24 +62,13 @@ export class UpdateSchedule {
   }
 
   private async checkAndApply(): Promise<void> {
-    const { updates, isAppInUse } = this.options;
+    const { updates } = this.options;
     const { periodicCheckEnabled, unattendedAutoUpdate } = updates.getPrefs();
     if (!periodicCheckEnabled) return;
-    const { status, mode, remoteVersion, restartRequired } = await updates.check();
+    const { status, mode } = await updates.check();
     if (status !== 'available' || !unattendedAutoUpdate || mode !== 'delta') return;
     if ((await updates.download()).status !== 'ok') return;
-    if (restartRequired) {
-      await updates.deployStaged();
-      this.notify(updateTexts().readyForRestart(remoteVersion));
-      return;
-    }
-    // It stays ready: for the user, or for the next time.
-    if (await isAppInUse()) return;
-    const { success } = await updates.applyUpdate();
-    if (success) this.notify(updateTexts().applied(remoteVersion));
-  }
-
-  private notify(body: string): void {
-    this.options.app.notify({ title: updateTexts().notificationTitle, body });
+    const { error } = await updates.applyUpdate({ isUnattended: true });
+    if (error !== undefined) console.warn('[app_update_service] The update was not installed:', error);
   }
 }

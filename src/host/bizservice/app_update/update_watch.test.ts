@@ -14,9 +14,9 @@ const FILES = ['runtime/renderer/active.json', `bin/${DAEMON_FILE_NAME}`, 'bin/r
 let dataDir: string;
 
 /** Each file says whose it is. */
-const write = (files: string[], installedAt: string) => {
+const write = (files: string[], installedAt: string, folder = dataDir) => {
   const text = JSON.stringify({ version: installedAt === 'new' ? '2.0.0' : '1.1.0', installedAt });
-  for (const file of files) replaceFileSync(join(dataDir, file), text);
+  for (const file of files) replaceFileSync(join(folder, file), text);
 };
 const readOwner = (file: string) => {
   const path = join(dataDir, file);
@@ -52,19 +52,49 @@ function start(appVersion = build.appVersion) {
     onGone() {},
   });
   watch.start();
-  const install = (files = FILES) => {
-    trial.begin('2.0.0', build, ['renderer', 'daemon']);
-    write(files, 'new');
-    if (files === FILES) trial.complete();
+  const prepare = () => {
+    write(FILES, 'new', trial.nextDir);
+    trial.keepNext('2.0.0', build, ['renderer', 'daemon']);
+  };
+  const install = () => {
+    prepare();
+    trial.install(build);
   };
   const openWindow = () => void watch.followLoad(new FakeWindow(), () => new Promise(() => {}));
-  return { trial, watch, install, openWindow };
+  return { trial, watch, prepare, install, openWindow };
 }
 
 it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>([
   [
     'the power went while its files were put into place',
-    () => start().install(FILES.slice(0, 2)),
+    () => {
+      start().install();
+      const record = join(dataDir, 'runtime/update-trial.json');
+      const { trial, ...others } = JSON.parse(readFileSync(record, 'utf8'));
+      replaceFileSync(record, JSON.stringify({ ...others, trial: { ...trial, isInstalled: false } }));
+      write(FILES.slice(1), 'former');
+    },
+    'former',
+    false,
+  ],
+  [
+    'one file had been lost before it was put into place',
+    () => {
+      const { trial, prepare } = start();
+      prepare();
+      rmSync(join(trial.nextDir, FILES[2] ?? ''));
+      expect(() => trial.install(build)).toThrow();
+    },
+    'former',
+    false,
+  ],
+  ['the windows were in use', () => start().prepare(), 'new', false],
+  [
+    'the whole application was replaced while it waited',
+    () => {
+      start().prepare();
+      start('1.1.0');
+    },
     'former',
     false,
   ],

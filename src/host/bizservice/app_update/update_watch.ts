@@ -73,6 +73,11 @@ export class UpdateWatch {
     // Parts are for one build, and there may be another one now: that says nothing against them.
     if (!trial.isInstalled || !trial.fits(build)) trial.giveUp('unused');
     else if (trial.isSuspect('renderer') || trial.isSuspect('daemon')) this.goBack('doubtful');
+    try {
+      trial.install(build);
+    } catch (error) {
+      console.error('[app_update_service] The update that waited could not be installed:', error);
+    }
     trial.adopt(build, usesInstalled);
   }
 

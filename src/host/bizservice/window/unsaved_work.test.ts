@@ -8,13 +8,13 @@ import { UnsavedWork } from './unsaved_work';
 const newestQuestion = ({ page }: FakeWindow) => page.sent.at(-1)?.[1] as LeavingQuestion | undefined;
 
 /** A window whose page would lose this; without anything it doesn't even answer. */
-function openWindow(unsavedWork: UnsavedWork, lost?: string[]) {
+function openWindow(unsavedWork: UnsavedWork, lost?: string[], use = {}) {
   const window = new FakeWindow();
   const send = window.page.send.bind(window.page);
   window.page.send = (channel, question) => {
     send(channel, question);
     const { id, lost: all } = question as LeavingQuestion;
-    if (lost && !all) queueMicrotask(() => unsavedWork.takeAnswer({ id, lost, isInUse: lost.length > 0 }));
+    if (lost && !all) queueMicrotask(() => unsavedWork.takeAnswer({ id, lost, ...use }));
   };
   return { window, binding: createTestBinding({ window }) };
 }
@@ -77,4 +77,18 @@ it('waits only a moment for a page that has no answer', async () => {
   expect(await unsavedWork.mayClose([binding])).toBe(true);
   // Its user may be writing already.
   expect(await isUserAway).toBe(false);
+});
+
+it.each([
+  ['left', { unusedMs: 600_000, unwrittenMs: 600_000 }, true, false],
+  ['reads in', { unusedMs: 60_000 }, false, false],
+  ['writes in', { unusedMs: 100, unwrittenMs: 100 }, false, true],
+])('knows a window that the user %s', async (_what, use, isAway, isWriting) => {
+  const unsavedWork = new UnsavedWork();
+  const { binding } = openWindow(unsavedWork, [], use);
+  const answers = [
+    await unsavedWork.isUserAway([binding]),
+    await unsavedWork.isWriting([binding], performance.now() - 5000),
+  ];
+  expect(answers).toEqual([isAway, isWriting]);
 });

@@ -10,15 +10,22 @@ const ANSWER_LIMIT_MS = 1_000;
 /** For one that has something to ask the user, and may still load. */
 const [LOADING_LIMIT_MS, LOADING_PAUSE_MS] = [10_000, 100];
 
+/** Who hasn't touched a window for so long won't notice that its page begins anew. */
+const AWAY_MS = 5 * 60_000;
+
 interface LostWork {
   names: string[];
-  /** The user has just typed something, be it kept or not. */
-  isInUse: boolean;
+  /** Since the user has done anything there, and since he has written, be it kept or not. */
+  unusedMs: number;
+  unwrittenMs: number;
 }
 
-const NOTHING: LostWork = { names: [], isInUse: false };
+const NEVER = Number.POSITIVE_INFINITY;
+const NOTHING: LostWork = { names: [], unusedMs: NEVER, unwrittenMs: NEVER };
 /** A page may hear its user before it can tell the host of him: what can wait waits for it. */
-const SILENCE: LostWork = { names: [], isInUse: true };
+const SILENCE: LostWork = { ...NOTHING, unusedMs: 0 };
+
+const durationOf = (value: unknown): number => (typeof value === 'number' ? value : NEVER);
 
 /** Asks the pages, and through one of them the user, before windows or what they show come to an end. */
 export class UnsavedWork {
@@ -54,7 +61,13 @@ export class UnsavedWork {
   /** For what can wait: whether the pages could begin anew without the user even noticing. */
   async isUserAway(bindings: readonly WindowBinding[]): Promise<boolean> {
     const lost = await Promise.all(bindings.map((binding) => this.findLost(binding)));
-    return lost.every(({ names, isInUse }) => names.length === 0 && !isInUse);
+    return lost.every(({ names, unusedMs }) => names.length === 0 && unusedMs >= AWAY_MS);
+  }
+
+  /** Whether the user has gone on writing since then. The letters that he types while a page loads would be lost. */
+  async isWriting(bindings: readonly WindowBinding[], sinceMs: number): Promise<boolean> {
+    const lost = await Promise.all(bindings.map((binding) => this.findLost(binding)));
+    return lost.some(({ unwrittenMs }) => unwrittenMs < performance.now() - sinceMs);
   }
 
   /** Whether the page's own services are at work. */
@@ -101,7 +114,7 @@ export class UnsavedWork {
     const answer = await this.askBriefly(binding);
     if (!answer) return SILENCE;
     const names = Array.isArray(answer.lost) ? answer.lost.filter((name) => typeof name === 'string') : [];
-    return { names, isInUse: answer.isInUse === true };
+    return { names, unusedMs: durationOf(answer.unusedMs), unwrittenMs: durationOf(answer.unwrittenMs) };
   }
 
   /** A window that comes back may load its page anew. Answers whether the page can hear a question. */

@@ -14,11 +14,14 @@ const TRIAL_PARTS = ['renderer', 'daemon'] as const;
 /** The parts of an update without which no window or no daemon may be there. */
 export type TrialPart = (typeof TRIAL_PARTS)[number];
 
-interface Trial {
+interface Update {
   version: string;
-  /** The build that installed it, and for which alone its parts are. */
+  /** The build that fetched it, and for which alone its parts are. */
   build: Pick<BuildMeta, 'appVersion' | 'mainProcessHash'>;
   parts: TrialPart[];
+}
+
+interface Trial extends Update {
   /** All its files have taken their places. */
   isInstalled: boolean;
   /** Those that a window or the host has started. */
@@ -37,12 +40,34 @@ const MOST_FAILED_VERSIONS = 20;
 
 const partsOf = (value: unknown): TrialPart[] => TRIAL_PARTS.filter((part) => listOf(value).includes(part));
 
+function readUpdate(value: unknown): Update | undefined {
+  const record = recordOf(value);
+  const build = recordOf(record.build);
+  const version = textMember(record, 'version');
+  if (!version) return undefined;
+  return {
+    version,
+    build: {
+      appVersion: textMember(build, 'appVersion'),
+      mainProcessHash: textMember(build, 'mainProcessHash'),
+    },
+    parts: partsOf(record.parts),
+  };
+}
+
+const isFor = ({ build }: Update, { appVersion, mainProcessHash }: BuildMeta): boolean =>
+  build.appVersion === appVersion && build.mainProcessHash === mainProcessHash;
+
 /**
- * An installed update on trial: until all its parts have worked, what they replaced is kept and can take its place
- * again. Versions that failed are remembered for good. A power cut or a full disk may be all that was wrong with a
- * doubtful one, so it can be installed once more.
+ * An update on its way into use. It lies ready in a folder of its own until it takes the place of what serves, which
+ * takes no time. Then it is on trial: until all its parts have worked, what they replaced is kept and can come back.
+ * Versions that failed are remembered for good. A power cut or a full disk may be all that was wrong with a doubtful
+ * one, so it can be installed once more.
  */
 export class UpdateTrial {
+  /** In this folder its files lie as those that serve do in the data directory. */
+  readonly nextDir: string;
+  private next: Update | undefined;
   private trial: Trial | undefined;
   private failedVersions: string[];
   private doubtfulVersion: string;
@@ -50,22 +75,17 @@ export class UpdateTrial {
   private readonly worked: Record<TrialPart, string>;
 
   constructor(private readonly dataDir: string) {
+    this.nextDir = join(dataDir, 'runtime', 'next');
     const record = readJsonRecord(this.recordPath) ?? {};
     this.failedVersions = listOf(record.failedVersions).filter(isText);
     this.doubtfulVersion = textMember(record, 'doubtfulVersion');
     const worked = recordOf(record.worked);
     this.worked = { renderer: textMember(worked, 'renderer'), daemon: textMember(worked, 'daemon') };
+    this.next = readUpdate(record.next);
+    const update = readUpdate(record.trial);
     const trial = recordOf(record.trial);
-    const build = recordOf(trial.build);
-    const version = textMember(trial, 'version');
-    if (!version) return;
-    this.trial = {
-      version,
-      build: {
-        appVersion: textMember(build, 'appVersion'),
-        mainProcessHash: textMember(build, 'mainProcessHash'),
-      },
-      parts: partsOf(trial.parts),
+    this.trial = update && {
+      ...update,
       isInstalled: trial.isInstalled === true,
       used: partsOf(trial.used),
       proven: partsOf(trial.proven),
@@ -74,6 +94,11 @@ export class UpdateTrial {
 
   get version(): string | undefined {
     return this.trial?.version;
+  }
+
+  /** Of the update that waits. */
+  get nextVersion(): string | undefined {
+    return this.next?.version;
   }
 
   get lastFailedVersion(): string | undefined {
@@ -104,30 +129,59 @@ export class UpdateTrial {
     return this.isOpen(part) && this.isUsed(part);
   }
 
-  fits({ appVersion, mainProcessHash }: BuildMeta): boolean {
-    const build = this.trial?.build;
-    return !build || (build.appVersion === appVersion && build.mainProcessHash === mainProcessHash);
+  fits(build: BuildMeta): boolean {
+    return !this.trial || isFor(this.trial, build);
   }
 
-  /** To be called before the parts are replaced; `complete` follows when they all have been. */
-  begin(version: string, { appVersion, mainProcessHash }: BuildMeta, parts: TrialPart[]): void {
-    if (parts.length === 0) return;
+  /** Forgets the update that waits. To be called before another one comes into its folder. */
+  clearNext(): void {
+    if (this.next) {
+      this.next = undefined;
+      this.change(this.trial);
+    }
+    try {
+      rmSync(this.nextDir, { recursive: true, force: true });
+    } catch {
+      // A leftover costs space; whatever comes next is written over it.
+    }
+  }
+
+  /** All files of these parts lie in its folder. */
+  keepNext(version: string, { appVersion, mainProcessHash }: BuildMeta, parts: TrialPart[]): void {
+    this.next = { version, build: { appVersion, mainProcessHash }, parts };
+    this.change(this.trial);
+  }
+
+  /** Puts the update that waits in the place of what serves, which stays when that fails. */
+  install(build: BuildMeta): void {
+    const { next } = this;
+    if (next && next.parts.length > 0 && isFor(next, build)) this.putIntoPlace(next);
+    this.clearNext();
+  }
+
+  private putIntoPlace(next: Update): void {
+    const { version, parts } = next;
     const earlier = this.trial;
     // What an unproven update had replaced is still the last that worked.
     for (const part of parts) if (!earlier?.parts.includes(part)) this.keep(part, version);
     const stays = (part: TrialPart) => !parts.includes(part);
-    this.change({
-      version,
-      build: { appVersion, mainProcessHash },
+    const trial = {
+      ...next,
       parts: [...(earlier?.parts.filter(stays) ?? []), ...parts],
       isInstalled: false,
       used: earlier?.used.filter(stays) ?? [],
       proven: earlier?.proven.filter(stays) ?? [],
-    });
-  }
-
-  complete(): void {
-    if (this.trial) this.change({ ...this.trial, isInstalled: true });
+    };
+    try {
+      this.next = undefined;
+      this.change(trial);
+      for (const { current, next: prepared } of parts.flatMap((part) => this.filesOf(part)))
+        replaceByLinkSync(prepared, current);
+      this.change({ ...trial, isInstalled: true });
+    } catch (error) {
+      this.giveUp('unused');
+      throw error;
+    }
   }
 
   /** Takes on trial what was installed by somebody who didn't do so, such as an earlier build of the application. */
@@ -190,6 +244,8 @@ export class UpdateTrial {
       this.failedVersions = [...others, version].slice(-MOST_FAILED_VERSIONS);
     }
     if (end !== 'unused') this.doubtfulVersion = hasFailed ? '' : version;
+    // What waits may lack parts that only this version had brought.
+    this.next = undefined;
     if (this.note(undefined)) this.forgetFormer();
     return hasFailed;
   }
@@ -211,19 +267,29 @@ export class UpdateTrial {
     return `${textMember(meta, 'version')} ${textMember(meta, 'installedAt')}`.trim();
   }
 
-  /** The files by which a part is found, each with the place where the former one is kept. */
-  private filesOf(part: TrialPart): [current: string, former: string][] {
-    const bin = join(this.dataDir, 'bin');
+  /** The files by which a part is found, each with the places of the next and of the former one. */
+  private filesOf(part: TrialPart): { current: string; next: string; former: string }[] {
+    const { dataDir, nextDir } = this;
+    const bin = join(dataDir, 'bin');
     return part === 'renderer'
       ? [
-          [
-            resolveActiveRendererMetaPath(this.dataDir),
-            join(resolveRuntimeRendererRoot(this.dataDir), 'former.json'),
-          ],
+          {
+            current: resolveActiveRendererMetaPath(dataDir),
+            next: resolveActiveRendererMetaPath(nextDir),
+            former: join(resolveRuntimeRendererRoot(dataDir), 'former.json'),
+          },
         ]
       : [
-          [resolveInstalledDaemon(this.dataDir), join(bin, `former.${DAEMON_FILE_NAME}`)],
-          [resolveDaemonMetaPath(this.dataDir), join(bin, 'former.reraviziv.meta.json')],
+          {
+            current: resolveInstalledDaemon(dataDir),
+            next: resolveInstalledDaemon(nextDir),
+            former: join(bin, `former.${DAEMON_FILE_NAME}`),
+          },
+          {
+            current: resolveDaemonMetaPath(dataDir),
+            next: resolveDaemonMetaPath(nextDir),
+            former: join(bin, 'former.reraviziv.meta.json'),
+          },
         ];
   }
 
@@ -232,22 +298,22 @@ export class UpdateTrial {
     // The same version again would take the place of its own folder.
     const isOther =
       part === 'daemon' || readJsonRecord(resolveActiveRendererMetaPath(this.dataDir))?.version !== version;
-    const isThere = isOther && files.every(([current]) => existsSync(current));
-    for (const [current, former] of files) {
+    const isThere = isOther && files.every(({ current }) => existsSync(current));
+    for (const { current, former } of files) {
       if (isThere) replaceByLinkSync(current, former);
       else rmSync(former, { force: true });
     }
   }
 
   private restore(part: TrialPart): void {
-    for (const [current, former] of this.filesOf(part)) {
+    for (const { current, former } of this.filesOf(part)) {
       if (existsSync(former)) replaceByLinkSync(former, current);
       else rmSync(current, { force: true });
     }
   }
 
   private forgetFormer(): void {
-    for (const [, former] of TRIAL_PARTS.flatMap((part) => this.filesOf(part)))
+    for (const { former } of TRIAL_PARTS.flatMap((part) => this.filesOf(part)))
       rmSync(former, { force: true });
   }
 
@@ -264,7 +330,7 @@ export class UpdateTrial {
 
   private change(trial: Trial | undefined): void {
     this.trial = trial;
-    const { failedVersions, doubtfulVersion, worked } = this;
-    atomicWriteJson(this.recordPath, { trial, failedVersions, doubtfulVersion, worked });
+    const { next, failedVersions, doubtfulVersion, worked } = this;
+    atomicWriteJson(this.recordPath, { trial, next, failedVersions, doubtfulVersion, worked });
   }
 }

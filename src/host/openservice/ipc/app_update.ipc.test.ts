@@ -78,6 +78,8 @@ function publishPackage(manifest: object) {
   server.files.set('/stable/latest-client.json', JSON.stringify({ ...offer, ...manifest }));
 }
 
+const prepared = 'tessarin 已在后台准备好底层更新，重启后将升级至新版本 v0.2.0';
+
 function startClient(changes = {}) {
   const calls: string[] = [];
   const call = (name: string) => () => void calls.push(name);
@@ -104,12 +106,14 @@ function startClient(changes = {}) {
     partition: '',
   });
   const dataDir = join(folder, 'data');
+  const trial = new UpdateTrial(dataDir);
+  trial.install({ ...build, rendererHash: '' });
   const appUpdateService = new AppUpdateService({
     app,
     windows,
     storage: new UserPrefsStorage(dataDir, {}),
     dataDir,
-    trial: new UpdateTrial(dataDir),
+    trial,
     environment: { TESSARIN_UPDATE_BASE_URL: ` ${baseUrl}// ` },
     showItemInFolder: (path) => void calls.push(`show ${path}`),
     restartDaemon: async () => calls.push('restart daemon') > 0,
@@ -118,12 +122,7 @@ function startClient(changes = {}) {
     quit: call('quit'),
   });
   let mayLeave = true;
-  let isAppInUse = false;
-  const updateSchedule = new UpdateSchedule({
-    updates: appUpdateService,
-    app,
-    isAppInUse: async () => isAppInUse,
-  });
+  const updateSchedule = new UpdateSchedule({ updates: appUpdateService });
   const gate = createTestGate();
   registerAppUpdateIpc({ gate, appUpdateService, updateSchedule });
   const request = (name: string, payload?: unknown) =>
@@ -133,9 +132,6 @@ function startClient(changes = {}) {
     request,
     /** As a start of the application does. */
     start: () => updateSchedule.maybeStartupCheck(window),
-    setAppInUse: (value: boolean) => {
-      isAppInUse = value;
-    },
     keepWindows: (isWanted: boolean) => {
       mayLeave = !isWanted;
     },
@@ -328,11 +324,10 @@ test('an update that needs a restart is installed first', async () => {
   // No failure: the user only goes on working.
   const kept = { success: false, restarted: false, version: '0.2.0', strategy: 'full_restart' };
   expect(await request('apply')).toEqual(kept);
-  expect(calls).toEqual([]);
   keepWindows(false);
   await request('install');
-  await expect.poll(() => calls).toEqual(['relaunch', 'quit']);
-  expect(installed('runtime/renderer/0.2.0/index.html')).toBe('new interface');
+  await expect.poll(() => calls).toEqual([prepared, 'relaunch', 'quit']);
+  expect(await startClient().version()).toBe('0.2.0');
   expect(pushes()).not.toContain('applied');
 });
 
@@ -422,19 +417,21 @@ describe('a whole package', () => {
 describe('without the user', () => {
   beforeEach(() => publishDelta({ components: { renderer: component('bundle.tgz', bundle) } }));
   const done = 'tessarin 已在后台自动完成免重启热更，当前已升级至新版本 v0.2.0';
-  const prepared = 'tessarin 已在后台准备好底层更新，重启后将升级至新版本 v0.2.0';
 
-  test('an update waits for the end of a chat', async () => {
+  test('an update leaves windows in use alone until they are free, or until the next start', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-    const { start, setAppInUse, calls, request } = startClient();
+    const { start, keepWindows, calls, request, version } = startClient();
     await request('set-prefs', { autoCheckInterval: 'hourly' });
-    setAppInUse(true);
+    keepWindows(true);
     await start();
-    expect(calls).toEqual([]);
-    setAppInUse(false);
+    await start();
+    expect([calls, await version()]).toEqual([[prepared], '0.1.0']);
+    expect(await request('get-client-info')).toMatchObject({ downloadedVersion: '0.2.0' });
+    keepWindows(false);
     vi.advanceTimersByTime(3_600_000);
     vi.useRealTimers();
-    await expect.poll(() => calls).toEqual(['reload windows', done]);
+    await expect.poll(() => calls).toEqual([prepared, 'reload windows', done]);
+    expect(await version()).toBe('0.2.0');
   });
 
   test('an update that needs a restart waits for it', async () => {

@@ -54,6 +54,7 @@ function registerAll() {
     runtimeVersion: '1',
     getPath: () => '/nowhere',
     relaunch() {},
+    notify() {},
   };
   const storage = new UserPrefsStorage('/nowhere');
   const updates = new AppUpdateService({
@@ -91,7 +92,7 @@ function registerAll() {
     unsavedWork: new UnsavedWork(),
     userPrefsBizService: new UserPrefsBizService(storage),
     appUpdateService: updates,
-    updateSchedule: new UpdateSchedule({ updates, app: { notify() {} }, isAppInUse: async () => false }),
+    updateSchedule: new UpdateSchedule({ updates }),
     voiceBizService: new VoiceBizService({ resourcesPath: '/nowhere' }),
     processSampler: new ProcessSampler({
       app: { getProcessMetrics: async () => [] },

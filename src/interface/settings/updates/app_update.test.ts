@@ -117,6 +117,15 @@ describe('updates', () => {
     stop();
   });
 
+  it('that another window has fetched only have to be installed', async () => {
+    const available = result({ status: 'available', remoteVersion: '2.0' });
+    const { update, stop } = await open({
+      getAppUpdateClientInfo: async () => ({ available, downloadedVersion: '2.0' }),
+    });
+    await expect.poll(() => isReadyToInstall(update.state.get())).toBe(true);
+    stop();
+  });
+
   it('are told of once, by the first window with the new version', async () => {
     const stored = new Map<string, string>();
     const storage = {

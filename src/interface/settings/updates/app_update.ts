@@ -28,7 +28,7 @@ interface AppUpdateState {
 }
 
 export interface AppUpdateSurroundings {
-  getAppUpdateClientInfo(): Promise<Pick<AppUpdateClientInfo, 'available'>>;
+  getAppUpdateClientInfo(): Promise<Pick<AppUpdateClientInfo, 'available' | 'downloadedVersion'>>;
   getAppUpdatePrefs(): Promise<AppUpdatePrefs>;
   setAppUpdatePrefs(changes: Partial<AppUpdatePrefs>): Promise<AppUpdatePrefs>;
   checkAppUpdate(): Promise<AppUpdateCheckResult>;
@@ -100,6 +100,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   async function askWhatIsThere(): Promise<void> {
     const info = await surroundings.getAppUpdateClientInfo().catch(() => undefined);
     if (info?.available) offer(info.available);
+    if (info?.downloadedVersion) set({ downloadedVersion: info.downloadedVersion });
   }
 
   function receiveAvailable({ version, releaseDate, ...route }: AppUpdateAvailableEvent): void {
