@@ -17,6 +17,7 @@ import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
 import { isWebAddress, readPageAddress, readTypedPageAddress } from './page_address';
 import { PausedPage } from './paused_page';
+import { pluginTabs } from './plugin_tabs';
 import { readRendererResource } from './renderer_client';
 import type { RendererView } from './renderer_protocol';
 import { titleOfAddress, titleOfTarget } from './tab_title';
@@ -172,13 +173,21 @@ export function WebPageView({
 }: WebPageViewProps) {
   const inLocale = useInLocale();
   const ownAddress = addressOf(target);
-  const [shown, setShown] = useState({ ownAddress, address: ownAddress, reads: 0 });
-  // Another target takes the place of wherever the user went.
-  if (shown.ownAddress !== ownAddress) setShown({ ...shown, ownAddress, address: ownAddress });
+  const [shown, setShown] = useState({ target, address: ownAddress, reads: 0 });
+  // Another target, or the same opened anew, takes the place of wherever the user went.
+  if (shown.target !== target) setShown({ ...shown, target, address: ownAddress });
   const { address, reads } = shown;
   const isWeb = isWebAddress(address) && URL.canParse(address);
 
   const [tab] = useState(() => createWebTab(inappBrowser));
+  const latestTarget = useRef(target);
+  latestTarget.current = target;
+  useEffect(() => {
+    const isOpen = () => pluginTabs.state.get().tabs.some((open) => open.target === latestTarget.current);
+    return () => {
+      if (placement === 'drawer-tab' && !isOpen()) tab.close();
+    };
+  }, [tab, placement]);
   const tabState = useStore(tab.state);
   const { tabs } = useStore(inappBrowser.state);
   const { own, guests } = isWeb && tabState.status === 'open' ? tabState : { own: [], guests: [] };
@@ -275,7 +284,7 @@ export function WebPageView({
           </>
         )}
         {(drivesTab || !isWeb) && (
-          <IconButton {...button} tip={labels.reload} onClick={reload}>
+          <IconButton {...button} tip={labels.reload} disabled={!isUsers} onClick={reload}>
             <RotateCw aria-hidden />
           </IconButton>
         )}

@@ -5,12 +5,23 @@ import { createWebTab, type WebTab } from './web_tab';
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
+interface Tab {
+  id: string;
+  /** Else the address is the id. */
+  url?: string;
+  canGoBack?: boolean;
+  openerId?: string;
+  isAgents?: boolean;
+}
+
+const complete = (tabs: readonly Tab[]) => tabs.map((tab) => ({ url: tab.id, canGoBack: false, ...tab }));
+
 function createBrowser() {
   const done: unknown[] = [];
-  const state = atom<{
-    tabs: { id: string; openerId?: string; isAgents?: boolean }[];
-    activeTabId: string | null;
-  }>({ tabs: [], activeTabId: null });
+  const state = atom<{ tabs: ReturnType<typeof complete>; activeTabId: string | null }>({
+    tabs: [],
+    activeTabId: null,
+  });
   const record =
     <Answer>(name: string, answer: Answer) =>
     async (value: unknown) => {
@@ -18,13 +29,14 @@ function createBrowser() {
       return answer;
     };
   /** As the host tells it: a little later. */
-  const push = (activeTabId: string, tabs = state.get().tabs) =>
-    void setTimeout(() => state.set({ tabs, activeTabId }));
+  const push = (activeTabId: string, tabs: readonly Tab[] = state.get().tabs) =>
+    void setTimeout(() => state.set({ tabs: complete(tabs), activeTabId }));
   return {
     done,
     state,
     push,
     navigate: record('navigate', null),
+    close: record('close', undefined),
     setVisible: record('visible', undefined),
     async activate(tabId: string) {
       done.push(['activate', tabId]);
@@ -153,5 +165,35 @@ it('leaves an agent’s page where it is, and is there again when the agent clos
       ['visible', true],
     ],
     { status: 'open', own: ['a', 'b'], guests: [] },
+  ]);
+});
+
+it('leads to its page whenever that is opened anew, and goes with what it has opened', async () => {
+  const browser = createBrowser();
+  const tab = createWebTab(browser);
+  show(tab, 'a', {});
+  await settle();
+  await settle();
+  const places: Tab[] = [
+    { id: 'a', url: 'sent on' },
+    { id: 'a', url: 'elsewhere', canGoBack: true },
+    { id: 'a', canGoBack: true },
+  ];
+  const led: boolean[] = [];
+  for (const place of places) {
+    browser.push('a', [place]);
+    await settle();
+    browser.done.length = 0;
+    await tab.bringUp('a', {}, 'a');
+    led.push(browser.done.some((each) => Array.isArray(each) && each[0] === 'navigate'));
+  }
+  expect(led).toEqual([false, true, false]);
+  browser.push('link', [{ id: 'a' }, { id: 'link', openerId: 'a' }, { id: 'agent', isAgents: true }]);
+  await settle();
+  browser.done.length = 0;
+  tab.close();
+  expect(browser.done).toEqual([
+    ['close', 'a'],
+    ['close', 'link'],
   ]);
 });

@@ -17,12 +17,19 @@ type WebTabState =
 /** Who shows the window's browser now: only its last keeper may hide it. */
 let keeper: object | null = null;
 
-interface WindowBrowser extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible'> {
+type Tab = Pick<BrowserTabDto, 'id' | 'url' | 'canGoBack' | 'openerId' | 'isAgents'>;
+
+interface WindowBrowser
+  extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible' | 'close'> {
   readonly state: ReadableAtom<{
-    readonly tabs: readonly Pick<BrowserTabDto, 'id' | 'openerId' | 'isAgents'>[];
+    readonly tabs: readonly Tab[];
     readonly activeTabId: string | null;
   }>;
 }
+
+/** A server may have sent the first page of a tab on to another address. */
+const isAt = ({ url, canGoBack }: Tab, address: string) =>
+  !canGoBack || url === (URL.canParse(address) ? new URL(address).href : address);
 
 const upTo = (tabIds: readonly string[], tabId: string) => tabIds.slice(0, tabIds.indexOf(tabId) + 1);
 
@@ -32,6 +39,7 @@ export function createWebTab(browser: WindowBrowser) {
   const self = {};
   let lastWish: unknown;
   let shownTarget: object | undefined;
+  let isClosed = false;
 
   const findTab = (tabId: string) => browser.state.get().tabs.find(({ id }) => id === tabId);
 
@@ -43,8 +51,17 @@ export function createWebTab(browser: WindowBrowser) {
       return;
     }
     state.set({ status: 'open', own: [...new Set([...own, tab.tabId])], guests: [] });
+    if (isClosed) close();
     // Another tab may have taken its place meanwhile.
     if (keeper === self) await browser.setVisible(true);
+  }
+
+  /** The user is done with it, and with what its links have opened. An agent's page stays. */
+  function close(): void {
+    isClosed = true;
+    const known = state.get();
+    for (const id of known.status === 'open' ? known.own : [])
+      if (!findTab(id)?.isAgents) browser.close(id).catch(() => {});
   }
 
   /** From when the tab has come up, whichever is active in the browser shows in its place. */
@@ -73,6 +90,7 @@ export function createWebTab(browser: WindowBrowser) {
 
   return {
     state: readonlyType(state),
+    close,
 
     /** Shows the window's browser until the returned function is called. */
     show(): () => void {
@@ -88,14 +106,19 @@ export function createWebTab(browser: WindowBrowser) {
       };
     },
 
-    /** Brings up the user's own page; each new wish leads it to the address. Completes when it is there or stays. */
+    /**
+     * Brings up the user's own page. Each new wish leads it to the address, and each new target too, wherever the page
+     * has been meanwhile. Completes when it is there or stays.
+     */
     async bringUp(address: string, target: object, wish: unknown): Promise<void> {
       const known = state.get();
-      // Whoever opens the page anew wants itself, not what its links have opened.
+      const isOpenedAnew = target !== shownTarget;
+      // That wants the page itself, not what its links have opened.
       const own = (known.status === 'open' ? known.own : [])
-        .slice(0, target === shownTarget ? undefined : 1)
+        .slice(0, isOpenedAnew ? 1 : undefined)
         .filter(findTab);
-      const isNew = wish !== lastWish;
+      const first = findTab(own[0] ?? '');
+      const isNew = isOpenedAnew ? first !== undefined && !isAt(first, address) : wish !== lastWish;
       shownTarget = target;
       lastWish = wish;
       // What an agent has in hand may be looked at, but goes nowhere else.
