@@ -96,6 +96,8 @@ export interface ViewPort {
   noteWriting(isKept: boolean): void;
   /** Its user has just done something in it, and may go on. */
   readonly isInUse: boolean;
+  /** The same, or he has words in hand there that aren't sent, and thinks. */
+  readonly holdsUser: boolean;
   /** Answers why nothing can be read or done in the page now; scripts count when they have kept it for this long. */
   findObstacle(limitMs: number): Promise<ViewObstacle | undefined>;
   /** Ends a page whose scripts never pause. The view stays, and can load it again. */

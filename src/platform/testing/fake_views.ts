@@ -29,6 +29,7 @@ export class FakeView implements ViewPort {
   unspentInputs = 0;
   isWrittenIn = false;
   isInUse = false;
+  holdsUser = false;
   isUnsaved = false;
   mayBeLeft = true;
   readonly calls: string[] = [];

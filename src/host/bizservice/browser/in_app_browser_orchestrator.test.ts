@@ -149,7 +149,7 @@ it('shows the very window that a page has opened, and returns to the page when i
   expect(browser.getState().activeTabId).toBe(activeTabId);
   // Whoever is in quite another page stays there.
   browser.activateTab(second?.id ?? '');
-  Object.assign(listViews()[1] ?? {}, { isInUse: true });
+  Object.assign(listViews()[1] ?? {}, { isInUse: true, holdsUser: true });
   opened.raised.emit();
   opened.newWindowRequested.emit('https://new.a.org/');
   await nextTurn();

@@ -334,7 +334,7 @@ export class InAppBrowserOrchestrator {
   /** The user is writing in another tab, whose keys must not land in this one. */
   isUserElsewhere(tabId?: string): boolean {
     const active = this.activePage();
-    return this.collection.isVisible && active?.tab.id !== tabId && active?.view.isInUse === true;
+    return this.collection.isVisible && active?.tab.id !== tabId && active?.view.holdsUser === true;
   }
 
   private usesProxy({ resolvedProxy, proxy }: OpenTabOptions): boolean {
@@ -455,7 +455,7 @@ export class InAppBrowserOrchestrator {
           void this.openTab({
             url,
             // Whoever writes in another page isn't to go on in this one.
-            activate: this.collection.activeTabId === id || !this.activePage()?.view.isInUse,
+            activate: this.collection.activeTabId === id || !this.activePage()?.view.holdsUser,
             revealViewport: this.collection.isVisible,
             allowDuplicate: isUnique,
             // On the way to a sign-in page there may be one of the site's own.

@@ -89,6 +89,7 @@ export class PageActor {
     return this.inTurn(async () => {
       await this.tab.cursor.update({ action: 'press', label }, true);
       await this.tab.view.pressKey(key, modifiers);
+      if (key === 'Enter') await this.noteSending();
     });
   }
 
@@ -135,7 +136,13 @@ export class PageActor {
     await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
     await tab.view.click(point);
     await wait(CLICK_PAUSE_MS);
+    await this.noteSending();
     return target;
+  }
+
+  /** A press may have sent what the page was kept for. */
+  private async noteSending(): Promise<void> {
+    if (await runInPage(this.tab.view, hasSentAll, null).catch(() => false)) this.tab.view.noteWriting(false);
   }
 
   private async type({
@@ -560,12 +567,17 @@ function keepsWords(
   page.unsentFields ??= new Set();
   const fields = page.unsentFields;
   if (written) fields.add(written);
+  written?.form?.addEventListener('submit', () => fields.delete(written));
   for (const field of fields) {
     const isSent = submit && (field.form ?? field) === (written?.form ?? written);
     if (isSent || !field.isConnected) fields.delete(field);
   }
   return fields.size > 0;
 }
+
+/** Answers whether agents have written in the page, and nothing of it is left to be sent. */
+const hasSentAll = ({ page }: PageTools) =>
+  page.unsentFields !== undefined && ![...page.unsentFields].some(({ isConnected }) => isConnected);
 
 function submitField(tools: PageTools, { ref }: Writing): void {
   const { page } = tools;

@@ -133,6 +133,10 @@ export class TabViewAdapter {
     return this.view.isInUse;
   }
 
+  get holdsUser(): boolean {
+    return this.view.holdsUser;
+  }
+
   findObstacle = (limitMs: number) => this.view.findObstacle(limitMs);
   endStuckPage = () => this.view.endStuckPage();
   warnsOfLeaving = () => this.view.warnsOfLeaving();

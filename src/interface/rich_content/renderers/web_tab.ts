@@ -118,7 +118,7 @@ export function createWebTab(browser: WindowBrowser) {
         .slice(0, isOpenedAnew ? 1 : undefined)
         .filter(findTab);
       const first = findTab(own[0] ?? '');
-      const isNew = isOpenedAnew ? first !== undefined && !isAt(first, address) : wish !== lastWish;
+      const isNew = wish !== lastWish || (isOpenedAnew && first !== undefined && !isAt(first, address));
       shownTarget = target;
       lastWish = wish;
       // What an agent has in hand may be looked at, but goes nowhere else.

@@ -47,6 +47,8 @@ interface DriverViewOptions {
 
 /** After so long a pause a user is no longer busy with a page. */
 const USE_MS = 5_000;
+/** With words in hand that he hasn't sent, he may only think. */
+const THINKING_MS = 5 * 60_000;
 /** A press in a page leads elsewhere this soon. */
 const OWN_LINK_MS = 1_000;
 /** How long a page may take until it asks whether it may be closed. */
@@ -91,6 +93,7 @@ export class DriverView implements ViewPort, PictureSource {
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
   isWrittenIn = false;
   private isUsedByUser = false;
+  private hasUnsentWords = false;
   private isOpen = false;
   /** The last document that a server has sent. It may turn out to be a file. */
   private lastAnswer: { url: string; mediaType: string | undefined } | undefined;
@@ -118,6 +121,7 @@ export class DriverView implements ViewPort, PictureSource {
       this.consent.arrive(this.frames.mainFrameId);
       this.isWrittenIn = false;
       this.isUsedByUser = false;
+      this.hasUnsentWords = false;
     });
     this.page = this.open(opened);
     this.window = new ViewWindow(this.page);
@@ -148,6 +152,10 @@ export class DriverView implements ViewPort, PictureSource {
 
   get isInUse(): boolean {
     return performance.now() - this.lastUseMs < USE_MS;
+  }
+
+  get holdsUser(): boolean {
+    return performance.now() - this.lastUseMs < (this.hasUnsentWords ? THINKING_MS : USE_MS);
   }
 
   spendInput(): boolean {
@@ -554,6 +562,9 @@ export class DriverView implements ViewPort, PictureSource {
         break;
       case 'icon':
         this.iconChanged.emit(report.url);
+        break;
+      case 'writing':
+        this.hasUnsentWords = report.isUnsent;
         break;
       case 'cursor':
       case 'tip':

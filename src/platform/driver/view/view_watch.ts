@@ -11,6 +11,8 @@ export type ViewReport =
   | { kind: 'tip'; text: string }
   | { kind: 'title'; title: string }
   | { kind: 'icon'; url: string }
+  /** Whether the field with the focus holds words that were typed and not sent. */
+  | { kind: 'writing'; isUnsent: boolean }
   | ({ kind: 'caret'; area: BrowserViewArea } & ReportPlace)
   | ({ kind: 'picker'; picker: BrowserViewPicker } & ReportPlace)
   | ({ kind: 'suggestions'; suggestions: BrowserViewSuggestions | null } & ReportPlace);
@@ -75,6 +77,9 @@ interface PageElement extends PageNode {
   disabled: boolean;
   readOnly: boolean;
   isContentEditable: boolean;
+  textContent: string | null;
+  /** Of a form. */
+  elements?: Iterable<PageElement>;
   options: Iterable<{ label: string; disabled: boolean; parentNode: { localName: string; label: string } }>;
   shadowRoot: { activeElement: PageElement | null } | null;
   attributes: Iterable<{ name: string; value: string }>;
@@ -132,6 +137,7 @@ interface PageGlobals {
       }) => void,
     ): void;
   };
+  setTimeout(callback: () => void, milliseconds: number): number;
   getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
   getComputedStyle(element: PageElement): { cursor: string; userSelect: string; webkitTextSecurity: string };
   Event: new (name: string, options: object) => object;
@@ -242,10 +248,15 @@ function watchView(
     passive,
   );
 
-  let caret = '';
-  function reportCaret(): void {
+  function findFocused(): PageElement | null {
     let element = page.document.activeElement;
     while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
+    return element;
+  }
+
+  let caret = '';
+  function reportCaret(): void {
+    const element = findFocused();
     if (!element || (!element.isContentEditable && !/^(input|textarea)$/.test(element.localName))) return;
     const selection = element.isContentEditable ? page.getSelection() : null;
     const selected = selection?.rangeCount ? selection.getRangeAt(0).getBoundingClientRect() : undefined;
@@ -257,6 +268,36 @@ function watchView(
   page.addEventListener('focusin', reportCaret, passive);
   page.addEventListener('input', reportCaret, passive);
   page.document.addEventListener('selectionchange', reportCaret);
+
+  const typedFields = new WeakSet<PageElement>();
+  let isUnsent = false;
+  function reportWriting(): void {
+    const field = findFocused();
+    const words = field?.isContentEditable ? field.textContent : field?.value;
+    const isNow = field !== null && typedFields.has(field) && Boolean(words);
+    if (isNow !== isUnsent) report({ kind: 'writing', isUnsent: isNow });
+    isUnsent = isNow;
+  }
+  /** The page's own scripts come first: they may have sent the words and emptied the field. */
+  const followWriting = () => void page.setTimeout(reportWriting, 0);
+  page.addEventListener(
+    'input',
+    (event) => {
+      const [field] = event.composedPath();
+      if (event.isTrusted && field) typedFields.add(field);
+      followWriting();
+    },
+    passive,
+  );
+  page.addEventListener(
+    'submit',
+    (event) => {
+      for (const field of event.composedPath()[0]?.elements ?? []) typedFields.delete(field);
+      followWriting();
+    },
+    passive,
+  );
+  for (const name of ['keyup', 'click', 'focusin']) page.addEventListener(name, followWriting, passive);
 
   const pickers = new Map<number, PageElement>();
   let lastPicker = 0;

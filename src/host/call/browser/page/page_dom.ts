@@ -62,7 +62,7 @@ export interface PageElement extends PageNode, PageRoot {
   selectedIndex?: number;
   /** Of a label. */
   control?: PageElement | null;
-  form?: { requestSubmit(): void } | null;
+  form?: { requestSubmit(): void; addEventListener(name: string, listener: () => void): void } | null;
   style: Record<string, string>;
   getAttribute(name: string): string | null;
   hasAttribute(name: string): boolean;
