@@ -25,6 +25,7 @@ const pages: Record<string, string> = {
       inner.textContent = 'Inside';
       host.attachShadow({ mode: 'open' }).append(inner);
     </script>`,
+  '/search': `<form onsubmit="event.preventDefault()"><input placeholder="Words"><button>Find</button></form>`,
   '/opener': `<button onclick="window.open('/popup', 'help')">Help</button> <a href="/news" target="_blank">News</a>`,
   '/named': `<script>document.title = 'name: ' + (name || '-')</script>`,
   '/untitled': `<a href="https://ann:hunter2@a.test/x" title="https://ann:hunter2@a.test">https://ann:hunter2@a.test/y</a>`,
@@ -180,7 +181,16 @@ it('opens no other page in a tab that somebody reads beside a conversation or wr
   await ask('/type', { ...message, submit: true });
   expect(await tabOf('/editor', 'i')).toBe(first);
   await ask('/type', message);
-  expect(await tabOf('/editor', 'j')).not.toBe(first);
+  const second = await tabOf('/search', 'j');
+  expect(second).not.toBe(first);
+  for (const [path, press] of [
+    ['/click', { text: 'find' }],
+    ['/press', { key: 'Enter' }],
+  ] as const) {
+    await ask('/type', { placeholder: 'words', text: 'hello', sessionId: 'j' });
+    await ask(path, { ...press, sessionId: 'j' });
+    expect(await tabOf('/search', `after ${path}`)).toBe(second);
+  }
 });
 
 it('opens no other page in a window that a page has opened, until that page is closed', async () => {

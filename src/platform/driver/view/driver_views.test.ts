@@ -344,6 +344,13 @@ it('draws a page in a window and takes what the user does to it', async () => {
   send({ kind: 'text', text: '你好' });
   await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
   await eventually(() => view.title).toBe('twocv!');
+  const holdsThinker = () => {
+    const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
+    const { holdsUser } = view;
+    now.mockRestore();
+    return holdsUser;
+  };
+  await eventually(holdsThinker).toBe(true);
 
   // The page works the list of what a field offers, and the window draws it.
   point(20, 160);
@@ -355,6 +362,8 @@ it('draws a page in a window and takes what the user does to it', async () => {
   press('Enter', 'Enter', 13);
   await eventually(() => view.runScript('document.querySelector("[list]").value')).toBe('apple');
   await eventually(findOffer).toBeUndefined();
+  point(700, 500);
+  await eventually(holdsThinker).toBe(false);
 
   // A frame that the page has written itself: it has no site of its own.
   const answer = view.runScript(
