@@ -56,13 +56,15 @@ export class BrowserServices {
   }
 
   createBrowser(window: WindowPort): InAppBrowserOrchestrator {
-    const { views, desktop } = this.options.platform;
+    const { platform, presentBrowser } = this.options;
+    const { views, desktop } = platform;
     return new InAppBrowserOrchestrator({
       window,
       views,
       proxies: this.proxyService,
       extensions: this.extensions,
       openExternal: (url) => desktop.openExternal(url),
+      present: () => presentBrowser(window),
     });
   }
 }

@@ -35,6 +35,8 @@ interface InAppBrowserOptions {
   extensions: BrowserExtensionService;
   /** Hands an address to the system's program for it. */
   openExternal(url: string): Promise<void>;
+  /** Leads the window to the browser's screen. */
+  present(): void;
 }
 
 interface OpenTabOptions {
@@ -273,7 +275,11 @@ export class InAppBrowserOrchestrator {
     const { openerId } = page;
     // It doesn't end by itself, so nobody waits for it.
     page.openerId = undefined;
-    await page.view.leave(() => this.reveal(tabId, true));
+    await page.view.leave(() => {
+      // Beside a conversation it may have been the only page, and nothing shows it any more.
+      if (!this.collection.isVisible) this.options.present();
+      this.reveal(tabId, true);
+    });
     // The user may have kept it.
     page.openerId = openerId;
   }

@@ -193,6 +193,7 @@ it('leads to its page whenever that is opened anew, and goes with what it has op
   browser.done.length = 0;
   tab.close();
   expect(browser.done).toEqual([
+    ['visible', false],
     ['close', 'a'],
     ['close', 'link'],
   ]);

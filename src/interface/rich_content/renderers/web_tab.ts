@@ -56,9 +56,17 @@ export function createWebTab(browser: WindowBrowser) {
     if (keeper === self) await browser.setVisible(true);
   }
 
+  function hide(): void {
+    if (keeper !== self) return;
+    keeper = null;
+    browser.setVisible(false).catch(() => {});
+  }
+
   /** The user is done with it, and with what its links have opened. An agent's page stays. */
   function close(): void {
     isClosed = true;
+    // From now on it is out of sight, should its page ask whether it may be left.
+    hide();
     const known = state.get();
     for (const id of known.status === 'open' ? known.own : [])
       if (!findTab(id)?.isAgents) browser.close(id).catch(() => {});
@@ -100,9 +108,7 @@ export function createWebTab(browser: WindowBrowser) {
         stopFollowing();
         const known = state.get();
         if (known.status === 'open') state.set({ ...known, guests: [] });
-        if (keeper !== self) return;
-        keeper = null;
-        browser.setVisible(false).catch(() => {});
+        hide();
       };
     },
 

@@ -35,6 +35,7 @@ export function createTestBrowser(dataDir = join(tmpdir(), `no-browser-${randomU
     proxies,
     extensions,
     openExternal: async (url) => void external.push(url),
+    present() {},
   });
   return { browser, views, window, external, proxies, extensions };
 }
