@@ -4,6 +4,7 @@ import { createUnkeptDrafts } from './session_chat/unkept_drafts';
 import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { composerDraftStore } from './stores/composer_draft_store';
+import { sentMessageStore } from './stores/sent_message_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { userPreferences } from './stores/user_preferences_store';
 import { windowNews } from './stores/window_news';
@@ -14,7 +15,9 @@ export function startPageServices(): void {
   startUpdateNews();
   refreshAppEnvironment();
   userPreferences.start();
-  unsavedWork.report(createUnkeptDrafts(composerDraftStore));
+  unsavedWork.report(
+    createUnkeptDrafts(() => [...composerDraftStore.listOwn(), ...sentMessageStore.listOwn()]),
+  );
   onUnannouncedChange(windowNews.tellChange);
   // It follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();

@@ -284,6 +284,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     session: sessions.default,
     windowBizService,
     unsavedWork,
+    state,
     userPrefsBizService,
     appUpdateService: updates,
     updateSchedule,

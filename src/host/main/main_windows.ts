@@ -1,12 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import type { AppPort } from '../../platform/app_port';
 import type { WindowPort, WindowsPort } from '../../platform/window_port';
+import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { messageOf } from '../../shared/api/failure';
 import type { AppLocale } from '../../shared/api/locale';
 import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
 import type { UnsavedWork } from '../bizservice/window/unsaved_work';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
+import { pushToWindow } from '../bizservice/window/window_push';
 import { MAIN_WINDOW_SIZE, WINDOW_PARTITION } from '../common/constants/app_constants';
 import { hostLocale } from '../common/texts/host_texts';
 import type { WindowNavigation } from './window_navigation';
@@ -84,6 +86,7 @@ export class MainWindows {
     binding.connection.hold(binding);
     this.followWindow(binding);
     state.windowBindings.set(window.page.id, binding);
+    this.tellOpenWindows();
     options.navigation.attachMainRules(binding);
     this.attachClosingRules(binding, { isPrimary: request === undefined });
 
@@ -147,6 +150,7 @@ export class MainWindows {
     };
     opener.connection.hold(binding);
     this.options.state.windowBindings.set(window.page.id, binding);
+    this.tellOpenWindows();
     this.options.navigation.attachAuxiliaryRules(window);
   }
 
@@ -251,5 +255,12 @@ export class MainWindows {
     binding.connection.release(binding);
     state.windowBindings.delete(pageId);
     if (state.primaryWindow === binding.window) state.primaryWindow = undefined;
+    this.tellOpenWindows();
+  }
+
+  private tellOpenWindows(): void {
+    const { state } = this.options;
+    for (const binding of state.windowBindings.values())
+      pushToWindow(binding, pushesBridge.onOpenWindowsChanged, state.openWindowIds);
   }
 }

@@ -19,6 +19,10 @@ import { getPage } from './page';
 /** What the host knows of this window. */
 export const getWindowConfig = requestOperation('getWindowConfig', () => null);
 
+/** The names of all windows. */
+export const getOpenWindows = requestOperation('getOpenWindows', (): string[] => []);
+export const onOpenWindowsChanged = listenerOperation('onOpenWindowsChanged');
+
 /** The language of the window's menu, title and dialogs. */
 export async function setWindowLocale(locale: AppLocale): Promise<void> {
   await findRequest('setWindowLocale')?.(locale);

@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest';
 import { textParts } from '../composer/draft/draft_parts';
 import { createWindowChannel } from '../data/window_channel';
 import { createComposerDraftStore } from '../stores/composer_draft_store';
-import { firePageEvent, pageEvents } from '../stores/page_events';
 import type { ListedStorage } from '../stores/page_storage';
+import { createSentMessageStore } from '../stores/sent_message_store';
 import { createMemoryPageStorage, lockedStorage } from '../stores/testing/memory_storage';
 import { createTestWindows } from '../stores/testing/test_windows';
 import { createWindowNews } from '../stores/window_news';
@@ -15,7 +15,8 @@ const createChatDraft = (
   store: DraftStore,
   keyOf: (sessionId: string | null) => string,
   isTaken: Parameters<typeof createDraft>[2] = async () => false,
-) => createDraft(store, keyOf, isTaken);
+  sent = createSentMessageStore(createMemoryPageStorage()),
+) => createDraft(store, keyOf, isTaken, sent);
 
 it('brings what comes late to the conversation that it is for', () => {
   const store = createComposerDraftStore(lockedStorage);
@@ -55,9 +56,10 @@ it.each([
   const openPage = () => {
     vi.advanceTimersByTime(1000);
     const store = createComposerDraftStore(storage);
-    const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new', asked);
+    const sent = createSentMessageStore(storage);
+    const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new', asked, sent);
     draft.show('first');
-    return { store, draft };
+    return { sent, draft };
   };
   const { draft } = openPage();
   draft.setParts(textParts('Hello'));
@@ -72,20 +74,21 @@ it.each([
   await vi.advanceTimersByTimeAsync(5000);
   expect(next.draft.submission().text).toBe(expected);
   expect(asked.mock.lastCall).toMatchObject([{ sessionId: 'first', text: 'Hello' }, 'first']);
-  expect(next.store.listUnheard('first')).toEqual([]);
+  expect(next.sent.listUnheard('first')).toEqual([]);
   vi.useRealTimers();
 });
 
 it('asks ever more seldom for a message while nobody can tell what became of it', async () => {
   vi.useFakeTimers();
   const storage = createMemoryPageStorage();
-  createComposerDraftStore(storage).keepSent('first', { text: 'Hello' }, 'first');
+  createSentMessageStore(storage).keep('first', { text: 'Hello' }, 'first');
   vi.advanceTimersByTime(1000);
   const isTaken = vi.fn<() => Promise<boolean>>(async () => Promise.reject(new Error('away')));
   const draft = createChatDraft(
     createComposerDraftStore(storage),
     (sessionId) => sessionId ?? 'new',
     isTaken,
+    createSentMessageStore(storage),
   );
   draft.show('first');
   await vi.advanceTimersByTimeAsync(600_000);
@@ -130,27 +133,19 @@ it('puts what was written before the conversation was known behind its older dra
 
 /** What a page hears when another window has changed something in the storage. */
 const tellStored = (page: EventTarget, name: string) =>
-  page.dispatchEvent(Object.assign(new Event('storage'), { key: `tessarin:composer_drafts:v1:${name}` }));
+  page.dispatchEvent(
+    Object.assign(new Event('storage'), { key: `tessarin:composer_drafts:v1:${name}`, newValue: null }),
+  );
 
-it('empties the composer when the user deletes all drafts, also in another window', () => {
-  vi.useFakeTimers();
-  const storage = createMemoryPageStorage();
-  const page = new EventTarget();
-  const store = createComposerDraftStore(storage, page);
-  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
-  draft.show('first');
+it('empties the composer when the user deletes all drafts', () => {
+  const store = createStore();
+  const draft = createChatDraft(store, () => 'chat');
+  draft.show(null);
   const stopFollowing = draft.followStore();
-  const names = ['first@', 'second@'];
-  const deletions = [store.forgetAll, () => names.forEach((name) => void tellStored(page, name))];
-  for (const tellOfDeletion of deletions) {
-    draft.setParts(textParts('Never mind'));
-    store.set('second', { text: 'This neither' });
-    for (const name of names) storage.remove(`tessarin:composer_drafts:v1:${name}`);
-    tellOfDeletion();
-    expect([draft.submission().text, store.get('second'), storage.all()]).toEqual(['', null, {}]);
-  }
+  draft.setParts(textParts('Never mind'));
+  store.forgetAll();
+  expect([draft.submission().text, store.get('chat')]).toEqual(['', null]);
   stopFollowing();
-  vi.useRealTimers();
 });
 
 it('lets go of a message that another window has sent, unless the user has written on here', () => {
@@ -239,30 +234,30 @@ it('two windows that open at once show what the last ones have left, and one of 
   vi.useRealTimers();
 });
 
-it('takes the message over that a closed window has left, and none that another one still holds', () => {
+it('shows what a closed window has left once the user is here', () => {
   const storage = createMemoryPageStorage();
   const windows = createTestWindows();
-  const openWindow = (id: string) => {
+  const [other, own] = ['a', 'b'].map((id) => {
     const store = createComposerDraftStore(storage, new EventTarget(), undefined, windows.open(id));
     const draft = createChatDraft(store, () => 'chat');
     draft.show(null);
-    return { store, draft };
-  };
-  const [other, own] = [openWindow('a'), openWindow('b')];
-  other.draft.setParts(textParts('Hello'));
-  const stop = own.draft.followStore();
-  firePageEvent(pageEvents, 'focus');
-  expect(own.draft.submission().text).toBe('');
+    draft.followStore();
+    return draft;
+  });
+  windows.visit('a');
+  other?.setParts(textParts('Hello'));
+  own?.setParts([]);
   windows.close('a');
-  firePageEvent(pageEvents, 'focus');
-  expect(own.draft.submission().text).toBe('Hello');
-  stop();
+  expect(own?.submission().text).toBe('');
+  windows.visit('b');
+  expect(own?.submission().text).toBe('Hello');
 });
 
 it('names what a reload would take along: files and very long texts, also of conversations left since', () => {
   const store = createStore();
-  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
-  const unkept = createUnkeptDrafts(store);
+  const messages = createSentMessageStore(createMemoryPageStorage());
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new', undefined, messages);
+  const unkept = createUnkeptDrafts(() => [...store.listOwn(), ...messages.listOwn()]);
   const file = { type: 'file', attachmentId: 'a', name: 'a.pdf', mimeType: 'application/pdf' } as const;
   draft.show('first');
   draft.setParts(textParts('short'));

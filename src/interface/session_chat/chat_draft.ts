@@ -14,9 +14,10 @@ import {
 } from '../composer/draft/draft_parts';
 import { draftLength, sliceDraft } from '../composer/draft/draft_places';
 import type { composerDraftStore } from '../stores/composer_draft_store';
+import { sentMessageStore } from '../stores/sent_message_store';
 import type { UnheardMessage } from './taken_messages';
 
-/** A message on its way. Until the daemon has it, the store keeps it for the next page. */
+/** A message on its way. Until the daemon has it, it is kept for the next page. */
 export interface SentDraft {
   /** It stands in the conversation of the session, and no longer in the composer. What is written there by now stays. */
   leave(sessionId: string | null): void;
@@ -26,19 +27,8 @@ export interface SentDraft {
   giveBack(): void;
 }
 
-type DraftStore = Pick<
-  typeof composerDraftStore,
-  | 'get'
-  | 'set'
-  | 'clear'
-  | 'tellSent'
-  | 'keepSent'
-  | 'listUnheard'
-  | 'takeUnheard'
-  | 'takeLeft'
-  | 'onReturn'
-  | 'onForgotten'
->;
+type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear' | 'tellSent' | 'onChange'>;
+type SentMessages = Pick<typeof sentMessageStore, 'keep' | 'listUnheard' | 'take'>;
 
 /** The pictures of a draft are freed when it leaves the composer; the host still has them. */
 const withoutPreviews = (draft: Draft): Draft =>
@@ -63,6 +53,7 @@ export function createChatDraft(
   keyOf: (sessionId: string | null) => string,
   /** Whether the daemon has what was said where `shownId` was on show. Waits for a running turn; rejects where nobody tells. */
   isTaken: (message: UnheardMessage, shownId: string | null) => Promise<boolean>,
+  sentMessages: SentMessages = sentMessageStore,
 ) {
   let shownKey = '';
   let shownId: string | null = null;
@@ -103,13 +94,13 @@ export function createChatDraft(
   }
 
   /** Messages that nobody has come back into the composer; what the daemon has is said. */
-  async function settle({ name, ...message }: ReturnType<DraftStore['listUnheard']>[number]) {
+  async function settle({ key: place, ...message }: ReturnType<SentMessages['listUnheard']>[number]) {
     const [key, id] = [shownKey, shownId];
     for (let pauseMs = ASKING_PAUSE_MS; ; ) {
       const isSaid = await isTaken(message, id).catch(() => null);
       const isOld = Date.now() - message.sentAtUnixMs >= HEARING_MS;
       if (isSaid || (isSaid === false && isOld)) {
-        if (store.takeUnheard(name) && !isSaid)
+        if (sentMessages.take(place) && !isSaid)
           changeAt(key, (since) => joinDrafts(textParts(message.text), since));
         return;
       }
@@ -119,9 +110,9 @@ export function createChatDraft(
   }
 
   function settleUnheard(): void {
-    for (const message of store.listUnheard(shownKey)) {
-      if (settling.has(message.name)) continue;
-      settling.add(message.name);
+    for (const message of sentMessages.listUnheard(shownKey)) {
+      if (settling.has(message.key)) continue;
+      settling.add(message.key);
       void settle(message);
     }
   }
@@ -149,7 +140,7 @@ export function createChatDraft(
         if (forget) return;
         key = keyOf(nextId);
         if (isInField) leaveField();
-        forget = store.keepSent(key, toStored(withoutPreviews(parts)), nextId ?? '');
+        forget = sentMessages.keep(key, toStored(withoutPreviews(parts)), nextId ?? '');
       },
       forget: () => forget?.(),
       giveBack(): void {
@@ -185,23 +176,16 @@ export function createChatDraft(
       settleUnheard();
     },
 
-    /**
-     * Empties the composer when the user deletes its draft elsewhere, and takes over the message of a window that is
-     * closed meanwhile; the answer ends that.
-     */
-    followStore(): () => void {
-      const stopDeletion = store.onForgotten((key = shownKey, hasRest = false) => {
-        if (key === shownKey) setParts(hasRest ? read(key) : []);
-      });
-      const stopReturn = store.onReturn(() => {
-        if (store.takeLeft(shownKey)) setParts(read(shownKey));
+    /** Shows what becomes of the draft elsewhere, and what a closed window has left of it; the answer ends that. */
+    followStore: (): (() => void) =>
+      store.onChange((key = shownKey) => {
+        if (key !== shownKey) return;
+        const parts = read(key);
+        releasePreviews(kept, parts);
+        kept = parts;
+        editor.adopt(parts, key);
         settleUnheard();
-      });
-      return () => {
-        stopDeletion();
-        stopReturn();
-      };
-    },
+      }),
 
     /** What changes the draft that is shown now, whatever is shown by then; it answers whether it still is. */
     changeLater(): (change: (parts: Draft) => Draft) => boolean {

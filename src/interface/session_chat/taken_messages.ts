@@ -17,8 +17,6 @@ export interface UnheardMessage {
 }
 
 const NEWEST_MESSAGES = 16;
-/** Drafts count their changes in milliseconds, which can run ahead of the clock. */
-const SLACK_MS = 50;
 const LONGEST_WAIT_MS = 30_000;
 const STORING_MS = 1_000;
 
@@ -48,16 +46,15 @@ async function findOut(
   if (!answers) return false;
   const [page, queue] = answers;
   const words = withoutSpaces(text);
-  const earliest = sentAtUnixMs - SLACK_MS;
   const isSaid = page.messages.some(
     ({ role, parts, createdAt }) =>
       role === 'user' &&
-      Date.parse(createdAt) >= earliest &&
+      Date.parse(createdAt) >= sentAtUnixMs &&
       withoutSpaces(parts.map((part) => (isText(part) ? part.text : '')).join('')) === words,
   );
   const waits = (queue.items ?? []).some(
-    ({ content = '', createdAtUnixMs = earliest }) =>
-      createdAtUnixMs >= earliest && withoutSpaces(content) === words,
+    ({ content = '', createdAtUnixMs = sentAtUnixMs }) =>
+      createdAtUnixMs >= sentAtUnixMs && withoutSpaces(content) === words,
   );
   if (isSaid || waits) return true;
   return page.messages.some(isRunning) ? null : false;

@@ -1,17 +1,17 @@
 import { isAttachmentDraftPart, normalizeComposerDraftParts } from '../composer/draft/draft_parts';
 import type { UnsavedWork } from '../design/unsaved_work';
-import type { composerDraftStore } from '../stores/composer_draft_store';
+import { type ComposerDraftInput, isStorable } from '../stores/composer_draft_store';
 
 const NAME_LENGTH = 40;
 
 /** What a page takes along of the messages that nobody has yet: their files, and texts too long to be kept. */
-export function createUnkeptDrafts({ listOwn }: Pick<typeof composerDraftStore, 'listOwn'>): UnsavedWork {
+export function createUnkeptDrafts(listOwn: () => ComposerDraftInput[]): UnsavedWork {
   const listNames = () =>
-    listOwn().flatMap(({ text, draftParts, isTextKept }) => [
+    listOwn().flatMap(({ text, draftParts }) => [
       ...normalizeComposerDraftParts(draftParts)
         .filter(isAttachmentDraftPart)
         .map(({ name }) => name),
-      ...(isTextKept ? [] : [`${text.trim().slice(0, NAME_LENGTH).trimEnd()}…`]),
+      ...(text === '' || isStorable(text) ? [] : [`${text.trim().slice(0, NAME_LENGTH).trimEnd()}…`]),
     ]);
   return {
     area: 'window',

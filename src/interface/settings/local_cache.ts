@@ -3,6 +3,6 @@ import { isLasting } from '../stores/stored_values';
 
 /** Deletes caches and drafts, and what earlier versions have stored. */
 export function clearStorage(storage: Storage): void {
-  for (const key of Object.keys(storage)) if (!isLasting(key)) storage.removeItem(key);
   composerDraftStore.forgetAll();
+  for (const key of Object.keys(storage)) if (!isLasting(key)) storage.removeItem(key);
 }

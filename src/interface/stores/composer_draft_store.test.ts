@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createWindowChannel } from '../data/window_channel';
 import { assistantDraftKey, createComposerDraftStore, teamDraftKey } from './composer_draft_store';
 import { createMemoryPageStorage } from './testing/memory_storage';
 import { createTestWindows } from './testing/test_windows';
+import { createWindowNews } from './window_news';
 
 const KEY = 'tessarin:composer_drafts:v1';
 
@@ -12,28 +14,26 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-type News = Parameters<typeof createComposerDraftStore>[2];
-
 /** Windows that share a storage. One that is opened again under its name is loaded anew. */
 function createWindows(stored = {}) {
   const storage = createMemoryPageStorage(stored);
   const windows = createTestWindows();
-  const listeners = new Map<string, (sent: { draftKey: string; text: string }) => void>();
+  const pages = new Map<string, EventTarget>();
   function open(id: string) {
-    const news: News = {
-      tellSent: (sent) => listeners.forEach((hear) => void hear(sent)),
-      onSent(listener) {
-        listeners.set(id, listener);
-        return () => listeners.delete(id);
-      },
+    const page = new EventTarget();
+    pages.set(id, page);
+    const postMessage = (data: unknown) => {
+      for (const other of pages.values())
+        if (other !== page) other.dispatchEvent(new MessageEvent('message', { data }));
     };
-    return createComposerDraftStore(storage, new EventTarget(), news, windows.open(id));
+    const news = createWindowNews(createWindowChannel(Object.assign(page, { postMessage })));
+    return createComposerDraftStore(storage, page, news, windows.open(id));
   }
   function close(id: string): void {
-    listeners.delete(id);
+    pages.delete(id);
     windows.close(id);
   }
-  return { storage, open, close };
+  return { storage, open, close, visit: windows.visit };
 }
 
 it('brings the texts back after a reload, and all of a draft before it', () => {
@@ -51,36 +51,37 @@ it('brings the texts back after a reload, and all of a draft before it', () => {
   expect(storage.all()).toEqual({ [`${KEY}:two@a`]: '{"text":" ","updatedAt":1001}' });
 });
 
-it('gives each window its own words again, or what another one has made of them; the next window has all', () => {
-  const { open, close } = createWindows();
+it('gives each window its own words again, and what a closed one has left to whoever shows its beginning', () => {
+  const { open, close, visit } = createWindows();
   const write = (id: string, text: string) => {
     const store = open(id);
     store.set('chat', { text });
     vi.advanceTimersByTime(1);
+    return store;
   };
-  write('a', 'mine');
-  write('b', 'theirs');
-  write('c', 'mine, and more');
-  expect(open('a').get('chat')?.text).toBe('mine');
-  close('b');
-  const here = open('a');
-  expect(here.get('chat')?.text).toBe('mine');
-  // The page may be there before the others are known to be gone.
+  const here = write('a', 'ask Tom');
+  const there = write('b', 'Please ask Tomoko');
+  write('c', 'ask Tom, and soon');
+  const texts = () => [here, there].map((store) => store.get('chat')?.text);
+  expect([open('a').get('chat')?.text, ...texts()]).toEqual(['ask Tom', 'ask Tom', 'Please ask Tomoko']);
   close('c');
-  expect(here.takeLeft('chat')?.text).toBe('mine, and more');
-  write('c', 'mine');
-  close('a');
-  close('c');
-  expect(open('d').get('chat')?.text).toBe('theirs\nmine, and more');
+  visit('b');
+  expect(texts()).toEqual(['ask Tom', 'Please ask Tomoko']);
+  visit('a');
+  expect(texts()).toEqual(['ask Tom, and soon', 'Please ask Tomoko']);
+  write('c', 'ask Tom');
+  for (const id of ['a', 'b', 'c']) close(id);
+  expect(open('d').get('chat')?.text).toBe('Please ask Tomoko\nask Tom, and soon');
 });
 
 it('leaves the text of a closed window for when the conversation is next opened', () => {
-  const { open, close } = createWindows();
+  const { open, close, visit } = createWindows();
   const [here, closed] = [open('a'), open('b')];
   here.set('chat', { text: 'mine' });
   closed.set('chat', { text: 'theirs' });
   close('b');
-  expect(here.takeLeft('chat')).toBeNull();
+  visit('a');
+  expect(here.get('chat')?.text).toBe('mine');
   here.clear('chat');
   expect(here.get('chat')?.text).toBe('theirs');
   here.clear('chat');
@@ -94,7 +95,7 @@ it('loses no word, whatever two or three windows do', () => {
       state = (state * 48_271) % 2_147_483_647;
       return state % count;
     };
-    const { open, close } = createWindows();
+    const { open, close, visit } = createWindows();
     const pages = new Map<string, ReturnType<typeof open>>();
     const end = (id: string) => pages.delete(id) && close(id);
     const written: string[] = [];
@@ -102,6 +103,7 @@ it('loses no word, whatever two or three windows do', () => {
     for (let step = 0; step < 30; step += 1) {
       if (pages.size === 0 || (pages.size < 3 && choose(3) === 0)) pages.set(`${step}`, open(`${step}`));
       const id = [...pages.keys()][choose(pages.size)] ?? '';
+      if (choose(4) > 0) visit(id);
       const text = pages.get(id)?.get('chat')?.text ?? '';
       const action = choose(5);
       if (action === 0) {
@@ -122,21 +124,14 @@ it('loses no word, whatever two or three windows do', () => {
   }
 });
 
-it('takes over what pages of an earlier version have left, once', () => {
-  const id = crypto.randomUUID();
-  const stored = {
-    [`chat:1:sent:${id}`]: { text: 'sent', updatedAt: 2 },
-    [`chat:1:left:${id}`]: { text: 'left', updatedAt: 3 },
-    [id]: { text: 'since then', updatedAt: 4, conversation: 'chat:1', state: 'left' },
-    'chat:1': { text: 'unsent', updatedAt: 5 },
-    [`chat:2:left:${id}`]: { text: 'elsewhere', updatedAt: 5 },
-  };
-  const { storage, open } = createWindows({ [KEY]: JSON.stringify(stored) });
-  const store = open('a');
-  expect(store.get('chat:1')?.text).toBe('left\nsince then\nunsent');
-  expect(store.listUnheard('chat:1')).toMatchObject([{ text: 'sent', sentAtUnixMs: 2 }]);
-  store.clearByPrefix('chat:');
-  expect(storage.all()).toEqual({ [KEY]: '{}' });
+it('forgets all drafts in every window, also those that are nowhere stored', () => {
+  const { storage, open } = createWindows({ [`${KEY}:chat@closed`]: '{"text":"left","updatedAt":1}' });
+  const stores = ['a', 'b'].map(open);
+  const long = { text: 'a'.repeat(70_000), draftParts: [{ type: 'file' }] };
+  for (const store of stores) store.set('chat', long);
+  stores[0]?.set('other', { text: 'short' });
+  stores[1]?.forgetAll();
+  expect([stores.flatMap((store) => store.listOwn()), storage.all()]).toEqual([[], {}]);
 });
 
 it('stores the latest 50 texts and none that is too long', () => {

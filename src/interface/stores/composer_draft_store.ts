@@ -1,15 +1,18 @@
-import { parseRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { recordOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
-import { hasWindowFocus, onWindowFocus, pageEvents } from './page_events';
+import { openWindows } from './open_windows';
+import { pageEvents } from './page_events';
 import { type ListedStorage, pageStorage } from './page_storage';
-import type { StoredKey } from './stored_values';
 import { windowNews } from './window_news';
-import { createWindowTexts, openWindows } from './window_texts';
+import { createWindowTexts } from './window_texts';
 import { LOCAL_SPACE_ID } from './workspace_store';
 
-const STORAGE_KEY = 'tessarin:composer_drafts:v1';
+const PREFIX = 'tessarin:composer_drafts:v1:';
 const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
+
+/** Whether it outlives the page. */
+export const isStorable = (text: string): boolean => text !== '' && text.length <= MAX_STORED_LENGTH;
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
 interface ComposerDraft {
@@ -18,13 +21,9 @@ interface ComposerDraft {
   updatedAt: number;
   draftParts: readonly unknown[];
   draftAttachments: readonly unknown[];
-  /** A message on its way, of which a page that is gone leaves nothing else. */
-  state?: 'sent';
-  conversation?: string;
-  sessionId?: string;
 }
 
-type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
+export type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
   Partial<Pick<ComposerDraft, 'draftParts' | 'draftAttachments'>>;
 
 type Key = string | null | undefined;
@@ -38,134 +37,85 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
   return team ? `team:${spaceId?.trim() || LOCAL_SPACE_ID}:${team}:${role?.trim() || 'principal'}` : null;
 }
 
-/** Earlier versions have told in its name what is kept. */
-const EARLIER_NAME = /^(.+):(left|sent):[\w-]{36}$/;
+const isFile = (part: unknown) => recordOf(part).type !== 'text';
+
+/** One below the other, without those that another one goes on from: several windows may have shown the same draft. */
+function joinTexts(texts: readonly string[]): string {
+  const different = [...new Set(texts)];
+  const isBeginning = (text: string) => different.some((other) => other !== text && other.startsWith(text));
+  return different.filter((text) => !isBeginning(text)).join('\n');
+}
 
 /**
  * Drafts live in memory; the texts of the latest ones also outlive the page. Each window writes down only its own, and
- * finds them again when it is loaded anew. What a closed window has left is taken over where the composer is empty.
+ * finds them again when it is loaded anew. What a closed window has left goes to the composer that shows its beginning, or
+ * nothing.
  */
 export function createComposerDraftStore(
   storage: ListedStorage,
   events: EventTarget = pageEvents,
-  news: Pick<typeof windowNews, 'tellSent' | 'onSent'> = windowNews,
+  news: Pick<typeof windowNews, 'tellSent' | 'onSent' | 'tellForgotten' | 'onForgotten'> = windowNews,
   windows = openWindows,
 ) {
-  const texts = createWindowTexts(storage, `${STORAGE_KEY}:`, windows);
-  /** Null for a draft that is gone here, whatever other windows hold. */
+  const texts = createWindowTexts(storage, PREFIX, windows);
+  /** Null where the composer was emptied, whatever other windows hold. */
   const drafts = new Map<string, ComposerDraft | null>();
-  /** Where the texts stand that are shown here, and that another window holds. */
-  const borrowed = new Map<string, StoredKey>();
-  /** The texts that were found and not typed here. */
-  const found = new Map<string, string>();
-  const forgotten = new Set<(key?: string, hasRest?: boolean) => void>();
+  const listeners = new Set<(key?: string) => void>();
   let lastStamp = 0;
 
+  const tellChange = (key?: string) => {
+    for (const tell of [...listeners]) tell(key);
+  };
+
   /** What the windows have written down, the latest last. */
-  function readTexts() {
-    // Earlier versions have kept all texts in one record, and would take its absence for the user's wish.
-    const earlier = Object.entries(parseRecord(storage.read(STORAGE_KEY) ?? '') ?? {});
-    for (const [name, text] of earlier) storage.write(`${STORAGE_KEY}:${name}`, JSON.stringify(text));
-    if (earlier.length > 0) storage.write(STORAGE_KEY, '{}');
-    const written = texts.list().flatMap(({ value, ...place }) => {
-      const record = recordOf(value);
-      const { text, updatedAt } = record;
-      if (typeof text !== 'string' || text === '') return [];
-      const [, conversation = textOf(record, 'conversation') || place.name, state = record.state] =
-        EARLIER_NAME.exec(place.name) ?? [];
-      const isSent = state === 'sent' || state === 'unheard';
-      const sessionId = textOf(record, 'sessionId');
-      return { ...place, text, updatedAt: finiteOrNull(updatedAt) ?? 0, conversation, isSent, sessionId };
-    });
-    return written.sort((one, other) => one.updatedAt - other.updatedAt);
-  }
+  const readTexts = (isWanted?: (key: string) => boolean) =>
+    texts
+      .list(isWanted)
+      .flatMap(({ value, ...place }) => {
+        const { text, updatedAt } = recordOf(value);
+        const draft = { updatedAt: finiteOrNull(updatedAt) ?? 0, draftParts: [], draftAttachments: [] };
+        return typeof text === 'string' && text !== '' ? { ...place, draft: { text, ...draft } } : [];
+      })
+      .sort((one, other) => one.draft.updatedAt - other.draft.updatedAt);
 
-  /** What no open window holds of the conversation: it is from one that is gone, or from the page before this one. */
-  const readLeft = (key: string, isSent = false) =>
-    readTexts().filter(
-      (text) =>
-        text.conversation === key &&
-        text.isSent === isSent &&
-        (text.isLeft || (text.isOwn && !drafts.has(text.name))),
-    );
-
-  function change(name: string, draft: ComposerDraft | null): void {
-    drafts.set(name, draft);
-    borrowed.delete(name);
-    const isNew = storage.read(texts.keyOf(name)) === null;
-    const { draftParts: _parts, draftAttachments: _attachments, ...stored } = draft ?? { text: '' };
+  function change(key: string, draft: ComposerDraft | null): void {
+    drafts.set(key, draft);
+    const isNew = storage.read(texts.keyOf(key)) === null;
+    const { text = '', updatedAt } = draft ?? {};
     // A text that is too long to store must not leave an older one behind, either.
-    texts.keep(name, stored.text && stored.text.length <= MAX_STORED_LENGTH ? stored : null);
+    texts.keep(key, isStorable(text) ? { text, updatedAt } : null);
     const own = isNew ? readTexts().filter(({ isOwn, isLeft }) => isOwn || isLeft) : [];
-    for (const { key } of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(key);
+    for (const surplus of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(surplus.key);
   }
 
-  /** The user has deleted all drafts, those that stand in a composer included. */
-  function forgetAll(): void {
-    drafts.clear();
-    borrowed.clear();
-    for (const tell of [...forgotten]) tell();
+  /** What this window has, or had before it was loaded anew; undefined where it never had anything. */
+  function findOwn(key: string): ComposerDraft | null | undefined {
+    const own = readTexts((name) => name === key).find(({ isOwn }) => isOwn);
+    if (own && !drafts.has(key)) drafts.set(key, own.draft);
+    return drafts.get(key);
   }
 
-  events.addEventListener('storage', (event) => {
-    for (const name of [...drafts.keys(), ...borrowed.keys()]) {
-      const key = borrowed.get(name) ?? texts.keyOf(name);
-      // Nobody else writes there: the user has deleted the text, or its window has sent it.
-      if (!('key' in event) || event.key !== key || storage.read(key) !== null) continue;
-      drafts.delete(name);
-      borrowed.delete(name);
-      for (const tell of [...forgotten]) tell(name);
-    }
-  });
-
-  /** Nobody finds it any more. */
-  function removeSent(key: string, text: string): void {
-    for (const left of readLeft(key)) if (text.startsWith(left.text)) storage.remove(left.key);
-  }
-
-  // Two windows that hold the same text must not both send it; what was written on or otherwise here stays whole.
-  news.onSent(({ draftKey, text }) => {
-    removeSent(draftKey, text);
-    const draft = drafts.get(draftKey);
-    if (!draft?.text || !text.startsWith(draft.text)) return;
-    const files = draft.draftParts.filter((part) => recordOf(part).type !== 'text');
-    set(draftKey, { text: '', draftParts: files, draftAttachments: draft.draftAttachments });
-    for (const tell of [...forgotten]) tell(draftKey, true);
-  });
-
-  /** Where nobody has written yet: the window's own words, or what a closed one has made of them; else all that is left. */
-  function takeLeft(key: string): ComposerDraft | null {
-    const here = drafts.get(key);
-    const hasFiles = here?.draftParts.some((part) => recordOf(part).type !== 'text');
-    if (here && (hasFiles || here.text !== found.get(key))) return null;
-    const left = readLeft(key);
-    const own = here?.text ?? left.find(({ isOwn }) => isOwn)?.text ?? '';
-    const taken = left.filter(({ text }) => text.startsWith(own));
-    const updatedAt = taken.at(-1)?.updatedAt;
-    if (updatedAt === undefined) return null;
-    // Windows that have shown the same draft have left it more than once, and one of them may have written on.
-    const different = [...new Set(taken.map(({ text }) => text))];
-    const whole = different.filter(
-      (text) => !different.some((other) => other !== text && other.includes(text)),
+  /** A text that is continued here goes; what closed windows have made of it comes in its place. */
+  function takeLeft(key: string): void {
+    const { text = '', draftParts = [] } = findOwn(key) ?? {};
+    if (!windows.hasUser() || draftParts.some(isFile)) return;
+    const left = readTexts((name) => name === key).filter(
+      ({ isLeft, draft }) => isLeft && draft.text.startsWith(text),
     );
-    found.set(key, whole.join('\n'));
-    change(key, { text: whole.join('\n'), updatedAt, draftParts: [], draftAttachments: [] });
-    for (const { key: place, isOwn } of taken) if (!isOwn) storage.remove(place);
-    return drafts.get(key) ?? null;
+    const latest = left.at(-1)?.draft;
+    if (latest) change(key, { ...latest, text: joinTexts(left.map(({ draft }) => draft.text)) });
+    for (const { key: place } of left) storage.remove(place);
   }
 
-  /** What another window holds shows here as well, until one of them changes or sends it. */
-  function borrow(key: string): ComposerDraft | null {
-    if (drafts.has(key)) return null;
-    const latest = readTexts().findLast(({ conversation, isSent }) => conversation === key && !isSent);
-    if (!latest) return null;
-    borrowed.set(key, latest.key);
-    return { text: latest.text, updatedAt: latest.updatedAt, draftParts: [], draftAttachments: [] };
+  function find(key: string): ComposerDraft | null {
+    takeLeft(key);
+    const own = findOwn(key);
+    // What another window holds shows here as well, until this one changes it.
+    return own === undefined ? (readTexts((name) => name === key).at(-1)?.draft ?? null) : own;
   }
 
   function get(key: Key): ComposerDraft | null {
-    if (!key) return null;
-    const draft = drafts.get(key) ?? takeLeft(key) ?? borrow(key);
+    const draft = key ? find(key) : null;
     if (!draft) return null;
     return { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] };
   }
@@ -174,69 +124,62 @@ export function createComposerDraftStore(
     if (key) change(key, null);
   }
 
-  function set(key: Key, draft: ComposerDraftInput, sent?: Partial<ComposerDraft>): void {
+  function set(key: Key, draft: ComposerDraftInput): void {
     if (!key) return;
     const { text, draftParts = [], draftAttachments = [] } = draft;
     const isEmpty = text === '' && draftParts.length === 0 && draftAttachments.length === 0;
     lastStamp = Math.max(Date.now(), lastStamp + 1);
     const copy = { draftParts: [...draftParts], draftAttachments: [...draftAttachments] };
-    change(key, isEmpty ? null : { text, ...copy, updatedAt: lastStamp, ...sent });
+    change(key, isEmpty ? null : { text, ...copy, updatedAt: lastStamp });
   }
+
+  function forgetAll(): void {
+    for (const { key } of texts.list()) storage.remove(key);
+    drafts.clear();
+    tellChange();
+  }
+
+  // Two windows that hold the same text must not both send it; what was written on or otherwise here stays whole.
+  news.onSent(({ draftKey, text }) => {
+    const draft = findOwn(draftKey);
+    if (!draft?.text || !text.startsWith(draft.text)) return;
+    set(draftKey, { ...draft, text: '', draftParts: draft.draftParts.filter(isFile) });
+    tellChange(draftKey);
+  });
+  news.onForgotten(forgetAll);
+  windows.onChange(tellChange);
+  events.addEventListener('storage', (event) => {
+    const key = 'key' in event ? String(event.key) : '';
+    // Its window has sent or deleted it, and it may still show here.
+    if (key.startsWith(PREFIX) && 'newValue' in event && event.newValue === null)
+      tellChange(key.slice(PREFIX.length).split('@')[0]);
+  });
 
   return {
     get,
-    set: (key: Key, draft: ComposerDraftInput) => set(key, draft),
+    set,
     clear,
-    forgetAll,
 
-    /** What is written here, on its way or not, with whether its text outlives the page. */
-    listOwn: () =>
-      [...drafts.values()].flatMap((draft) =>
-        draft ? { ...draft, isTextKept: draft.text.length <= MAX_STORED_LENGTH } : [],
-      ),
+    /** The user deletes all drafts, those that stand in a composer included, in every window. */
+    forgetAll(): void {
+      forgetAll();
+      news.tellForgotten();
+    },
 
-    /** A text has left the composer: other windows let go of it. */
+    /** What is written here. */
+    listOwn: (): ComposerDraftInput[] => [...drafts.values()].flatMap((draft) => draft ?? []),
+
+    /** A text has left the composer: nobody finds it any more. */
     tellSent(key: string, text: string): void {
-      removeSent(key, text);
+      for (const { key: place, isLeft, draft } of readTexts((name) => name === key))
+        if (isLeft && text.startsWith(draft.text)) storage.remove(place);
       news.tellSent({ draftKey: key, text });
     },
 
-    /** For what is drawn of the drafts: one of them is gone, or a part of it, or all are. The answer ends that. */
-    onForgotten(listener: (key?: string, hasRest?: boolean) => void): () => void {
-      forgotten.add(listener);
-      return () => forgotten.delete(listener);
-    },
-
-    /** For a composer that is open while other windows close. */
-    takeLeft,
-
-    /** Tells when the user has come to this window, perhaps from one that was closed in the middle of a message. */
-    onReturn(listener: () => void): () => void {
-      // The other one may end after its user has left it.
-      const stops = [onWindowFocus(listener), windows.onGone(() => hasWindowFocus() && listener())];
-      return () => {
-        for (const stop of stops) stop();
-      };
-    },
-
-    /** Keeps a message for the next page until the answered function is called, beside what stands in the composer. */
-    keepSent(key: string, draft: ComposerDraftInput, sessionId = ''): () => void {
-      const name = crypto.randomUUID();
-      set(name, draft, { conversation: key, state: 'sent', sessionId });
-      return () => clear(name);
-    },
-
-    /** The messages of pages that are gone, and of which nobody has heard whether they have arrived. */
-    listUnheard: (key: string) =>
-      readLeft(key, true).map(({ key: name, text, sessionId, updatedAt }) => {
-        return { name, text, sessionId, sentAtUnixMs: updatedAt };
-      }),
-
-    /** Answers whether it was still there: another window may have been quicker. */
-    takeUnheard(name: StoredKey): boolean {
-      const isThere = storage.read(name) !== null;
-      storage.remove(name);
-      return isThere;
+    /** For what shows a draft: something else than that may have changed it, or any draft. The answer ends that. */
+    onChange(listener: (key?: string) => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
     },
 
     /** Moves a draft to a key that has none, as when a new conversation gets its real id. */
@@ -249,9 +192,8 @@ export function createComposerDraftStore(
 
     clearByPrefix(prefix: Key): void {
       if (!prefix) return;
-      for (const [name, draft] of drafts) if ((draft?.conversation ?? name).startsWith(prefix)) clear(name);
-      for (const { key, conversation } of readTexts())
-        if (conversation.startsWith(prefix)) storage.remove(key);
+      for (const key of drafts.keys()) if (key.startsWith(prefix)) clear(key);
+      for (const { key } of texts.list((name) => name.startsWith(prefix))) storage.remove(key);
     },
   };
 }

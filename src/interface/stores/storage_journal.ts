@@ -109,12 +109,8 @@ async function startJournal(): Promise<void> {
   await journal.restore();
 }
 
-/**
- * Completes when the page's storage is as it was last, or when that takes too long. A browser that goes on has all that
- * its pages have written; only a new one may have been killed before.
- */
-export async function startStorageJournal(isBrowserNew: boolean): Promise<void> {
+/** Completes when the page's storage is as it was last, or when that takes too long. */
+export async function startStorageJournal(): Promise<void> {
   const start = startJournal().catch((error) => warnInDebugMode('[stores] there is no journal', error));
-  if (isBrowserNew)
-    await Promise.race([start, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
+  await Promise.race([start, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
 }

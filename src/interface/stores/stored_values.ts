@@ -33,6 +33,7 @@ const STORED_VALUES = {
   'tessarin:composer_drafts:v1:': 'cache',
   /** Earlier versions have kept all drafts in one record. */
   'tessarin:composer_drafts:v1': 'cache',
+  'tessarin.sent.': 'cache',
   'tessarin.user.nickname': 'cache',
   'tessarin.user.avatar': 'cache',
   'tessarin.last_used_model_choice': 'cache',
@@ -52,7 +53,6 @@ const STORED_VALUES = {
   'kyt.debug': 'cache',
 
   'tessarin.reloaded-for.': 'window',
-  'tessarin.window': 'window',
 
   /** Long texts, such as documents, that their forms haven't saved yet. */
   'tessarin.unsaved.': {},

@@ -1,34 +1,50 @@
 import { useState } from 'react';
+import { openWindows } from './open_windows';
+import { pageEvents } from './page_events';
 import { type ListedStorage, pageStorage } from './page_storage';
-import { createWindowTexts, openWindows } from './window_texts';
+import { createWindowTexts } from './window_texts';
+
+/** Some are long, and are written down as a whole. */
+const WRITING_PAUSE_MS = 500;
 
 /**
- * Long texts that are typed and not saved yet, each under its own name, so that neither a crash nor a quit takes them
- * away. Each window has its own; what a closed one has left comes after it.
+ * Texts that are typed and not saved yet, each under its own name, so that neither a crash nor a quit takes them away.
+ * Each window has its own; what a closed one has left comes after it.
  */
-export function createUnsavedTexts(storage: ListedStorage, windows = openWindows) {
+export function createUnsavedTexts(storage: ListedStorage, windows = openWindows, events = pageEvents) {
   const texts = createWindowTexts(storage, 'tessarin.unsaved.', windows);
-  const find = (name: string) => texts.list().filter((text) => text.name === name);
+  const unwritten = new Map<string, object | string | null>();
 
-  return {
-    /** Whoever reads it checks it. */
-    read(name: string): unknown {
-      const all = find(name);
-      const kept = all.find(({ isOwn }) => isOwn) ?? all.findLast(({ isLeft }) => isLeft);
+  function write(): void {
+    for (const [name, value] of unwritten) texts.keep(name, value);
+    unwritten.clear();
+  }
+  // Before the storage's journal, which hears of the end, too, and has to know of these.
+  events.addEventListener('pagehide', write, { capture: true });
+
+  /** What one window has under some names that belong together. Whoever reads it checks it. */
+  function readAll(...names: string[]): unknown[] {
+    write();
+    const found = texts.list((name) => names.includes(name));
+    const owner = (found.find(({ isOwn }) => isOwn) ?? found.findLast(({ isLeft }) => isLeft))?.owner;
+    return names.map((name) => {
+      const kept = found.find((text) => text.name === name && text.owner === owner);
       if (kept?.isLeft) {
         texts.keep(name, kept.value ?? null);
         storage.remove(kept.key);
       }
       return kept?.value;
-    },
+    });
+  }
+
+  return {
+    readAll,
+    read: (name: string): unknown => readAll(name)[0],
 
     /** Null once it is saved or given up. */
     keep(name: string, value: object | string | null): void {
-      const finished = value === null ? storage.read(texts.keyOf(name)) : null;
-      // The same text, or its beginning, is finished in other windows, too.
-      for (const { key } of finished ? find(name) : [])
-        if (finished?.startsWith(`${storage.read(key)}`.replace(/["}]+$/, ''))) storage.remove(key);
-      texts.keep(name, value);
+      if (unwritten.size === 0) setTimeout(write, WRITING_PAUSE_MS);
+      unwritten.set(name, value);
     },
   };
 }

@@ -48,6 +48,9 @@ export function createWindowNews({ tell, follow }: WindowChannel) {
     onChange: follow('change', () => {}),
     tellSent: (sent: SentText): void => tell('sent', { ...sent }),
     onSent: follow('sent', (text): SentText => ({ draftKey: text('draftKey'), text: text('text') })),
+    /** The user has deleted all drafts. */
+    tellForgotten: (): void => tell('forgotten'),
+    onForgotten: follow('forgotten', () => {}),
     tellRenewal: (renewal: Renewal): void => tell('renewal', { ...renewal }),
     onRenewal: follow(
       'renewal',

@@ -13,6 +13,11 @@ export class HostState {
   isAppQuitting = false;
   isAppShuttingDown = false;
 
+  /** A window keeps its name while its page is loaded anew or its browser replaced; its page writes down unsent words under it. */
+  get openWindowIds(): string[] {
+    return [...this.windowBindings.values()].map(({ windowId }) => windowId);
+  }
+
   /** The primary window, unless it is gone. */
   get livePrimaryWindow(): WindowPort | undefined {
     return this.primaryWindow?.isDestroyed ? undefined : this.primaryWindow;

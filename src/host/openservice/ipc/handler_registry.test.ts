@@ -13,6 +13,7 @@ import { createTestBrowser, fakeSealer } from '../../bizservice/browser/testing/
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
+import { HostState } from '../../bizservice/window/host_state';
 import { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
 import { UpdateTrial } from '../../call/install/update_trial';
@@ -90,6 +91,7 @@ function registerAll() {
     session: { getCookies: async () => [] },
     windowBizService,
     unsavedWork: new UnsavedWork(),
+    state: new HostState(),
     userPrefsBizService: new UserPrefsBizService(storage),
     appUpdateService: updates,
     updateSchedule: new UpdateSchedule({ updates }),

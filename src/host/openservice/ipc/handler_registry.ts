@@ -10,6 +10,7 @@ import type { OwnedDaemon } from '../../bizservice/daemon/owned_daemon';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
+import type { HostState } from '../../bizservice/window/host_state';
 import type { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
@@ -52,6 +53,7 @@ interface LeafIpcHandlerOptions {
   session: Pick<SessionPort, 'getCookies'>;
   windowBizService: WindowBizService;
   unsavedWork: UnsavedWork;
+  state: Pick<HostState, 'openWindowIds'>;
   userPrefsBizService: UserPrefsBizService;
   appUpdateService: AppUpdateService;
   updateSchedule: UpdateSchedule;

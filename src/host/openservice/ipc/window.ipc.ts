@@ -1,4 +1,5 @@
 import { windowBridge, windowCloseMessage } from '../../../shared/api/bridge/window.bridge';
+import type { HostState } from '../../bizservice/window/host_state';
 import type { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { IpcGate } from './gate';
@@ -7,15 +8,18 @@ interface WindowIpcOptions {
   gate: IpcGate;
   windowBizService: WindowBizService;
   unsavedWork: Pick<UnsavedWork, 'takeAnswer'>;
+  state: Pick<HostState, 'openWindowIds'>;
 }
 
-export function registerWindowIpc({ gate, windowBizService: service, unsavedWork }: WindowIpcOptions): void {
+export function registerWindowIpc(options: WindowIpcOptions): void {
+  const { gate, windowBizService: service, unsavedWork, state } = options;
   gate.handle(windowBridge.getWindowConfig, ({ windowId, connection, appEnv, appVersion }) => ({
     windowId,
     daemonUrl: connection.daemonUrl,
     appEnv,
     appVersion,
   }));
+  gate.handle(windowBridge.getOpenWindows, () => state.openWindowIds);
   gate.handle(windowBridge.setWindowLocale, (binding, locale) => {
     binding.locale = service.setWindowLocale(binding.window, locale);
     // What the page has read of a failure is in the language before.

@@ -28,10 +28,13 @@ it('keeps what is typed while the text before it is being saved', async () => {
 
 it('keeps what is typed when the page is loaded anew, also of a new document', () => {
   const storage = createMemoryPageStorage();
+  const page = new EventTarget();
   const openPage = () => {
+    page.dispatchEvent(new Event('pagehide'));
+    const texts = createUnsavedTexts(storage, undefined, page);
     const { members } = createKnowledgeService();
     const client = { ...members, onProjectEventChanged: () => () => {} };
-    return createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(createUnsavedTexts(storage)));
+    return createKnowledgeStore('t1', client, () => {}, new UnsavedKnowledge(texts));
   };
   const base = { docId: 'd1', currentVersion: 3, contentMd: 'Test' };
   const draft = { base, fields: { ...readKnowledgeFields(base), content: 'Test, then tell' } };

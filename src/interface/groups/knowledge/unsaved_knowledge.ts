@@ -20,21 +20,29 @@ export class UnsavedKnowledge {
   /** The groups whose new document waits behind another one. */
   readonly leftNewTeams = new Set<string>();
 
-  constructor(private readonly texts: Pick<typeof unsavedTexts, 'read' | 'keep'>) {}
+  constructor(private readonly texts: Pick<typeof unsavedTexts, 'readAll' | 'keep'>) {}
 
   get(key: string): KnowledgeDraft | undefined {
-    const draft = this.drafts.get(key) ?? storedDraft(this.texts.read(`knowledge:${key}`));
-    if (draft) this.drafts.set(key, draft);
-    return draft;
+    const known = this.drafts.get(key);
+    if (known) return known;
+    const [kept, typed] = this.texts.readAll(`knowledge:${key}`, `typed_knowledge:${key}`);
+    const draft = storedDraft(kept);
+    // Earlier versions have kept both in one.
+    if (draft) this.drafts.set(key, { ...draft, fields: fields(typed) ?? draft.fields });
+    return this.drafts.get(key);
   }
 
+  /** The document that a draft is based on may be long, and stays the same while somebody writes. */
   set(key: string, draft: KnowledgeDraft): void {
+    const { base } = draft;
+    if (this.drafts.get(key)?.base !== base) this.texts.keep(`knowledge:${key}`, { base });
+    this.texts.keep(`typed_knowledge:${key}`, draft.fields);
     this.drafts.set(key, draft);
-    this.texts.keep(`knowledge:${key}`, draft);
   }
 
   delete(key: string): void {
     this.drafts.delete(key);
     this.texts.keep(`knowledge:${key}`, null);
+    this.texts.keep(`typed_knowledge:${key}`, null);
   }
 }

@@ -34,6 +34,7 @@ export const pushesBridge = {
   onAppUpdateStartupResult: listener<AppUpdateCheckResult>('desktop:app-update-startup-result'),
   onAppUpdateAvailable: listener<AppUpdateAvailableEvent>('desktop:app-update-available'),
   onAppUpdateApplied: listener<AppUpdateApplyResult>('desktop:app-update-applied'),
+  onOpenWindowsChanged: listener<string[]>('desktop:open-windows-changed'),
   onLeavingQuestion: listener<LeavingQuestion>('desktop:leaving-question'),
   onProcessMetrics: listener<ProcessMetricsSnapshot>('perf:process-metrics'),
 };

@@ -11,6 +11,8 @@ import { message, request } from './table_entry';
 
 export const windowBridge = {
   getWindowConfig: request<void, WindowConfig>('desktop:get-window-config', 'reads'),
+  /** The names of all windows; the page is told of changes. */
+  getOpenWindows: request<void, string[]>('desktop:get-open-windows', 'reads'),
   minimizeWindow: message('desktop:window-minimize'),
   maximizeWindow: message('desktop:window-maximize'),
   openExternal: request<string, void>('desktop:open-external', 'own'),
