@@ -110,6 +110,22 @@ describe('the main windows', () => {
     await expect.poll(() => log).toEqual(['batcher', 'Window closed', 'release']);
   });
 
+  it('tell each page which windows are open', async () => {
+    const { mainWindows, state, windows } = createHost();
+    const [first, second] = [
+      await mainWindows.createDesktopWindow(),
+      await mainWindows.createDesktopWindow({}),
+    ];
+    const ids = state.openWindowIds;
+    first?.page.reload();
+    second?.close();
+    await expect.poll(() => second?.isDestroyed).toBe(true);
+    const told = windows.created[0]?.page.sent.filter(
+      ([channel]) => channel === 'desktop:open-windows-changed',
+    );
+    expect(told?.map(([, open]) => open)).toEqual([ids.slice(0, 1), ids, ids.slice(0, 1)]);
+  });
+
   it('stay when their page is closed and reloaded before it has loaded', async () => {
     const fail = async (loading: WindowPort) => {
       loading.close();
