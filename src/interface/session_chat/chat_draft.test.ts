@@ -244,7 +244,6 @@ it('shows what a closed window has left once the user is here', () => {
     draft.followStore();
     return draft;
   });
-  windows.visit('a');
   other?.setParts(textParts('Hello'));
   own?.setParts([]);
   windows.close('a');

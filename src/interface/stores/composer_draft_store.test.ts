@@ -33,7 +33,7 @@ function createWindows(stored = {}) {
     pages.delete(id);
     windows.close(id);
   }
-  return { storage, open, close, visit: windows.visit };
+  return { storage, open, close };
 }
 
 it('brings the texts back after a reload, and all of a draft before it', () => {
@@ -52,35 +52,29 @@ it('brings the texts back after a reload, and all of a draft before it', () => {
 });
 
 it('gives each window its own words again, and what a closed one has left to whoever shows its beginning', () => {
-  const { open, close, visit } = createWindows();
+  const { open, close } = createWindows();
   const write = (id: string, text: string) => {
-    const store = open(id);
-    store.set('chat', { text });
+    open(id).set('chat', { text });
     vi.advanceTimersByTime(1);
-    return store;
   };
-  const here = write('a', 'ask Tom');
-  const there = write('b', 'Please ask Tomoko');
+  const texts = () => ['b', 'a'].map((id) => open(id).get('chat')?.text);
+  write('a', 'ask Tom');
+  write('b', 'Please ask Tomoko');
   write('c', 'ask Tom, and soon');
-  const texts = () => [here, there].map((store) => store.get('chat')?.text);
-  expect([open('a').get('chat')?.text, ...texts()]).toEqual(['ask Tom', 'ask Tom', 'Please ask Tomoko']);
+  expect(texts()).toEqual(['Please ask Tomoko', 'ask Tom']);
   close('c');
-  visit('b');
-  expect(texts()).toEqual(['ask Tom', 'Please ask Tomoko']);
-  visit('a');
-  expect(texts()).toEqual(['ask Tom, and soon', 'Please ask Tomoko']);
+  expect(texts()).toEqual(['Please ask Tomoko', 'ask Tom, and soon']);
   write('c', 'ask Tom');
   for (const id of ['a', 'b', 'c']) close(id);
   expect(open('d').get('chat')?.text).toBe('Please ask Tomoko\nask Tom, and soon');
 });
 
 it('leaves the text of a closed window for when the conversation is next opened', () => {
-  const { open, close, visit } = createWindows();
+  const { open, close } = createWindows();
   const [here, closed] = [open('a'), open('b')];
   here.set('chat', { text: 'mine' });
   closed.set('chat', { text: 'theirs' });
   close('b');
-  visit('a');
   expect(here.get('chat')?.text).toBe('mine');
   here.clear('chat');
   expect(here.get('chat')?.text).toBe('theirs');
@@ -95,7 +89,7 @@ it('loses no word, whatever two or three windows do', () => {
       state = (state * 48_271) % 2_147_483_647;
       return state % count;
     };
-    const { open, close, visit } = createWindows();
+    const { open, close } = createWindows();
     const pages = new Map<string, ReturnType<typeof open>>();
     const end = (id: string) => pages.delete(id) && close(id);
     const written: string[] = [];
@@ -103,7 +97,6 @@ it('loses no word, whatever two or three windows do', () => {
     for (let step = 0; step < 30; step += 1) {
       if (pages.size === 0 || (pages.size < 3 && choose(3) === 0)) pages.set(`${step}`, open(`${step}`));
       const id = [...pages.keys()][choose(pages.size)] ?? '';
-      if (choose(4) > 0) visit(id);
       const text = pages.get(id)?.get('chat')?.text ?? '';
       const action = choose(5);
       if (action === 0) {

@@ -68,9 +68,9 @@ export function createComposerDraftStore(
   };
 
   /** What the windows have written down, the latest last. */
-  const readTexts = (isWanted?: (key: string) => boolean) =>
+  const readTexts = (key?: string) =>
     texts
-      .list(isWanted)
+      .list((name) => key === undefined || name === key)
       .flatMap(({ value, ...place }) => {
         const { text, updatedAt } = recordOf(value);
         const draft = { updatedAt: finiteOrNull(updatedAt) ?? 0, draftParts: [], draftAttachments: [] };
@@ -90,7 +90,7 @@ export function createComposerDraftStore(
 
   /** What this window has, or had before it was loaded anew; undefined where it never had anything. */
   function findOwn(key: string): ComposerDraft | null | undefined {
-    const own = readTexts((name) => name === key).find(({ isOwn }) => isOwn);
+    const own = readTexts(key).find(({ isOwn }) => isOwn);
     if (own && !drafts.has(key)) drafts.set(key, own.draft);
     return drafts.get(key);
   }
@@ -98,10 +98,8 @@ export function createComposerDraftStore(
   /** A text that is continued here goes; what closed windows have made of it comes in its place. */
   function takeLeft(key: string): void {
     const { text = '', draftParts = [] } = findOwn(key) ?? {};
-    if (!windows.hasUser() || draftParts.some(isFile)) return;
-    const left = readTexts((name) => name === key).filter(
-      ({ isLeft, draft }) => isLeft && draft.text.startsWith(text),
-    );
+    if (draftParts.some(isFile)) return;
+    const left = readTexts(key).filter(({ isLeft, draft }) => isLeft && draft.text.startsWith(text));
     const latest = left.at(-1)?.draft;
     if (latest) change(key, { ...latest, text: joinTexts(left.map(({ draft }) => draft.text)) });
     for (const { key: place } of left) storage.remove(place);
@@ -111,7 +109,7 @@ export function createComposerDraftStore(
     takeLeft(key);
     const own = findOwn(key);
     // What another window holds shows here as well, until this one changes it.
-    return own === undefined ? (readTexts((name) => name === key).at(-1)?.draft ?? null) : own;
+    return own === undefined ? (readTexts(key).at(-1)?.draft ?? null) : own;
   }
 
   function get(key: Key): ComposerDraft | null {
@@ -147,7 +145,7 @@ export function createComposerDraftStore(
     tellChange(draftKey);
   });
   news.onForgotten(forgetAll);
-  windows.onChange(tellChange);
+  windows.onArrival(() => tellChange());
   events.addEventListener('storage', (event) => {
     const key = 'key' in event ? String(event.key) : '';
     // Its window has sent or deleted it, and it may still show here.
@@ -171,7 +169,7 @@ export function createComposerDraftStore(
 
     /** A text has left the composer: nobody finds it any more. */
     tellSent(key: string, text: string): void {
-      for (const { key: place, isLeft, draft } of readTexts((name) => name === key))
+      for (const { key: place, isLeft, draft } of readTexts(key))
         if (isLeft && text.startsWith(draft.text)) storage.remove(place);
       news.tellSent({ draftKey: key, text });
     },

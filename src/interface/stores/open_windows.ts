@@ -12,12 +12,10 @@ export const openWindows = {
   /** Earlier versions have named no window. */
   isGone: (other: string): boolean => !open.includes(other),
 
-  /** Whoever goes on with what a closed window has left does so here. */
-  hasUser: hasWindowFocus,
-
-  /** Tells when the user comes to this window, and when another one may be gone. */
-  onChange(listener: () => void): () => void {
+  /** Tells when the user is in this window, perhaps after another one was closed in the middle of a sentence. */
+  onArrival(listener: () => void): () => void {
     const stopFocus = onWindowFocus(listener);
+    // The other one may end after its user has left it.
     listeners.add(listener);
     return () => {
       stopFocus();
@@ -28,7 +26,7 @@ export const openWindows = {
 
 function take(now: readonly string[]): void {
   open = now;
-  for (const tell of [...listeners]) tell();
+  if (hasWindowFocus()) for (const tell of [...listeners]) tell();
 }
 
 /** Completes when the page knows its own window and the others. */

@@ -22,7 +22,7 @@ export function createWindowTexts(
     },
 
     /** Those of all windows, or only what they have under some names. */
-    list: (isWanted: (name: string) => boolean = () => true) =>
+    list: (isWanted = (_name: string) => true) =>
       storage.list(prefix).flatMap((place) => {
         const [name = '', owner = ''] = place.split('@');
         if (!isWanted(name)) return [];
