@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
 import { createUnsavedTexts } from '../../stores/unsaved_texts';
 import { createKnowledgeService } from '../testing/knowledge_service';
@@ -46,6 +46,19 @@ it('keeps what is typed when the page is loaded anew, also of a new document', (
   expect([reloaded.findDraft('d1'), reloaded.state.get().isCreating]).toEqual([draft, true]);
   reloaded.cancelCreating();
   expect(openPage().findDraft(undefined)).toBeUndefined();
+});
+
+it('writes down once what a document is based on, however long somebody types', () => {
+  const keep = vi.fn();
+  const drafts = new UnsavedKnowledge({ keep, readAll: () => [] });
+  const base = { docId: 'd1', contentMd: 'Test' };
+  for (const content of ['T', 'Te'])
+    drafts.set('t1:d1', { base, fields: { ...readKnowledgeFields(base), content } });
+  expect(keep.mock.calls.map(([name]) => name.split(':')[0])).toEqual([
+    'knowledge',
+    'typed_knowledge',
+    'typed_knowledge',
+  ]);
 });
 
 it('offers to create a document anew that was deleted elsewhere while it was edited', async () => {
