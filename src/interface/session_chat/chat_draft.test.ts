@@ -18,8 +18,15 @@ const createChatDraft = (
   sent = createSentMessageStore(createMemoryPageStorage()),
 ) => createDraft(store, keyOf, isTaken, sent);
 
+/** The only window. */
+function createStore(storage: ListedStorage = createMemoryPageStorage()) {
+  const page = Object.assign(new EventTarget(), { postMessage() {} });
+  const news = createWindowNews(createWindowChannel(page));
+  return createComposerDraftStore(storage, page, news, createTestWindows().open('a'));
+}
+
 it('brings what comes late to the conversation that it is for', () => {
-  const store = createComposerDraftStore(lockedStorage);
+  const store = createStore(lockedStorage);
   const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
   draft.show('first');
   draft.setParts(textParts('Look at '));
@@ -44,8 +51,6 @@ it('adds dictated words to the draft where they were said, also when that has go
   expect([draft.submission().text, store.get('first')?.text]).toEqual(['', 'Look here']);
 });
 
-const createStore = () => createComposerDraftStore(createMemoryPageStorage());
-
 it.each([
   ['gives back what nobody has', async () => false, 'Hello\nAnd more'],
   ['leaves what the daemon has', async () => true, 'And more'],
@@ -55,7 +60,7 @@ it.each([
   const asked = vi.fn(isTaken);
   const openPage = () => {
     vi.advanceTimersByTime(1000);
-    const store = createComposerDraftStore(storage);
+    const store = createStore(storage);
     const sent = createSentMessageStore(storage);
     const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new', asked, sent);
     draft.show('first');
@@ -85,7 +90,7 @@ it('asks ever more seldom for a message while nobody can tell what became of it'
   vi.advanceTimersByTime(1000);
   const isTaken = vi.fn<() => Promise<boolean>>(async () => Promise.reject(new Error('away')));
   const draft = createChatDraft(
-    createComposerDraftStore(storage),
+    createStore(storage),
     (sessionId) => sessionId ?? 'new',
     isTaken,
     createSentMessageStore(storage),
