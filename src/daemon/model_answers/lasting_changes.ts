@@ -1,6 +1,7 @@
 import type { Turn } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
+import { isListening } from '../teams/connector_store';
 import type { AnswerParts } from './answer_parts';
 
 /** Whether strangers write to the agent's group, or have. Alone with the user, it has the files of its group, too. */
@@ -9,7 +10,7 @@ function isOpenToStrangers(daemon: AnswerParts, { session }: Turn): boolean {
   const { projectId } = session;
   const findOwn = () => teams.findOfAgent(projectId, agents.require(projectId).spaceId)?.id;
   const teamId = teamSessions.teamIdOf(session) ?? findOwn() ?? '';
-  return connectors.list(teamId).length > 0 || teamSessions.hasHadEvents(teamId);
+  return connectors.list(teamId).some(isListening) || teamSessions.hasHadEvents(teamId);
 }
 
 /**

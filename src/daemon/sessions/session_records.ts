@@ -7,6 +7,8 @@ export interface SessionRecord {
   readonly title: string;
   readonly createdAtUnixMs: number;
   readonly updatedAtUnixMs: number;
+  /** When its agent has last said something; earlier versions have noted that nowhere. */
+  readonly answeredAtUnixMs?: number;
   readonly archived: boolean;
   /** What overviews tell of its compactions; absent in records of earlier versions that nobody has looked into yet. */
   readonly compactions?: readonly CompactionNote[];

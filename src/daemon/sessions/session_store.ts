@@ -144,7 +144,7 @@ export class SessionStore {
       this.historyFile(archived).replace({ ...history, revision: 1 });
       this.put(archived);
     }
-    this.touch(session, []);
+    this.touch(session, { compactions: [], answeredAtUnixMs: undefined });
     this.historyFile(session).replace({
       ...history,
       messages: [],
@@ -201,14 +201,17 @@ export class SessionStore {
     const file = this.historyFile(session);
     const { compactions } = file.value;
     // The index comes first: without the change it does no harm, but a change without it would count as refused.
-    this.touch(session, 'compaction' in change ? [...compactions, change.compaction] : compactions);
+    const isAnswer = 'messages' in change && change.messages.some(({ role }) => role === 'assistant');
+    this.touch(session, {
+      compactions: ('compaction' in change ? [...compactions, change.compaction] : compactions).map(noteOf),
+      ...(isAnswer && { answeredAtUnixMs: Date.now() }),
+    });
     file.change(change);
   }
 
-  private touch(session: SessionRecord, compactions: readonly Compaction[]): void {
+  private touch(session: SessionRecord, changes: Partial<SessionRecord>): void {
     const known = this.find(session.sessionId);
-    if (!known) return;
-    this.put({ ...known, updatedAtUnixMs: Date.now(), compactions: compactions.map(noteOf) });
+    if (known) this.put({ ...known, updatedAtUnixMs: Date.now(), ...changes });
   }
 
   private put(...sessions: readonly SessionRecord[]): void {

@@ -11,7 +11,7 @@ import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
-import type { ConnectorStore, StoredConnector } from './connector_store';
+import { type ConnectorStore, isListening, type StoredConnector } from './connector_store';
 import type { TeamSessions } from './team_sessions';
 import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
@@ -175,8 +175,6 @@ export function readLeftEvents(daemon: ConnectorParts): void {
       followUp(() => daemon.queues.resume(session, readTarget({})));
   }
 }
-
-const isListening = ({ enabled, ingressEnabled }: StoredConnector) => enabled && ingressEnabled;
 
 /** Where a connector is switched off, its turn ends, and what was taken waits. */
 export async function followSwitch(

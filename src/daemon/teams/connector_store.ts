@@ -15,6 +15,10 @@ export type StoredConnector = TeamConnectorInput & {
   webhookSecret?: string;
 };
 
+/** Whether the lead is given what comes in. */
+export const isListening = ({ enabled, ingressEnabled }: StoredConnector): boolean =>
+  enabled && ingressEnabled;
+
 type NewEvent = Omit<ConnectorEvent, 'id' | 'createdAtMs'>;
 
 /** What came for a lead within a minute. */

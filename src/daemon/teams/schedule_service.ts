@@ -155,7 +155,7 @@ export class ScheduleService {
     };
     const startedAt = performance.now();
     try {
-      const { session, done } = this.instructLead(schedule);
+      const { session, done } = this.instructLead(schedule, triggerSource === 'timer');
       const trace = { traceSessionId: session.sessionId, traceAgentId: session.projectId };
       void done.then((end) => {
         const durationMs = Math.round(performance.now() - startedAt);
@@ -205,13 +205,13 @@ export class ScheduleService {
     removeRunConversations(this.daemon, conversations).catch(console.error);
   }
 
-  private instructLead(schedule: StoredSchedule) {
+  private instructLead(schedule: StoredSchedule, isUnattended: boolean) {
     const team = this.daemon.teams.require(schedule.teamId);
     refuseWhileDisabled(team);
     const lead = requireLead(team);
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
-    const message = { text: schedule.promptTemplate, attachmentIds: [], origin };
+    const message = { text: schedule.promptTemplate, attachmentIds: [], origin, isUnattended };
     const target = modelTargetOf(this.daemon.providers, this.daemon.agents.require(lead.agentId));
     return { session, done: startTurn(this.daemon, session, message, target).done };
   }

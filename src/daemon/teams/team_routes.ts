@@ -40,6 +40,7 @@ function describe(daemon: Parts, team: StoredTeam): Team {
     blockedTaskCount: 0,
     busyMemberCount: new Set(busy).size,
     memberCount: team.members.length,
+    latestAnswers: daemon.teamSessions.latestAnswers(team),
   };
 }
 

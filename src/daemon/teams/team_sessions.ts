@@ -1,6 +1,7 @@
 import { join } from 'node:path';
-import type { TeamAgentSession } from '../../shared/api/team_records';
+import type { TeamAgentSession, TeamAnswer } from '../../shared/api/team_records';
 import type { ChatService } from '../chat/chat_service';
+import { isOfOthers } from '../chat/foreign_words';
 import { Refusal } from '../common/refusal';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
@@ -32,6 +33,8 @@ interface Services {
   queues: QueueService;
   sessions: SessionStore;
 }
+
+const answeredAt = ({ answeredAtUnixMs = 0 }: SessionRecord): number => answeredAtUnixMs;
 
 /** Which sessions the members of the project groups hold; a member's agent is the project of them. */
 export class TeamSessions {
@@ -102,9 +105,19 @@ export class TeamSessions {
     return originSourceType === 'connector' ? originSourceId : null;
   }
 
-  /** Also where the connector is gone: what came of them may still lie in the group's files. */
+  /** Also where connector and conversation are gone: what came of them may still lie in the group's files. */
   hasHadEvents(teamId: string): boolean {
-    return this.links.items.some((link) => link.teamId === teamId && link.originSourceType === 'connector');
+    const { sessions } = this.services;
+    return this.links.items.some((link) => {
+      if (link.teamId !== teamId || link.originSourceType !== 'connector') return false;
+      const session = sessions.find(link.sessionId);
+      const histories = session
+        ? sessions.withEarlier([session]).map((own) => sessions.findHistory(own))
+        : [];
+      return (
+        histories.length === 0 || histories.some((history) => !history || history.messages.some(isOfOthers))
+      );
+    });
   }
 
   teamIdOf({ sessionId }: SessionRecord): string | undefined {
@@ -127,6 +140,26 @@ export class TeamSessions {
   busyMembers(teamId: string): string[] {
     const running = this.linked(teamId).filter(({ session }) => this.services.chats.isBusy(session));
     return running.map(({ link }) => link.memberId);
+  }
+
+  /** Of each member, job and connector. What a member has answered is the lead's to tell, who has the last word after it. */
+  latestAnswers({ id, members }: StoredTeam): TeamAnswer[] {
+    const lead = members.find(({ isLead }) => isLead);
+    const isOfLead = ({ link }: { link: SessionLink }) => link.memberId === lead?.id;
+    const linked = this.linked(id)
+      .filter(
+        ({ link }) => link.role !== 'reflection' && members.some((member) => member.id === link.memberId),
+      )
+      .sort((left, right) => answeredAt(left.session) - answeredAt(right.session));
+    const isLeadAtWork = linked.some((own) => isOfLead(own) && this.services.chats.isBusy(own.session));
+    const lastWord = linked.findLastIndex(isOfLead);
+    const told = linked.filter((own, index) => isOfLead(own) || (index > lastWord && !isLeadAtWork));
+    const byOwner = told.flatMap(({ link, session }): [string, TeamAnswer][] => {
+      const { originSourceId: ownerId = link.memberId, sessionId } = link;
+      const answeredAtUnixMs = answeredAt(session);
+      return answeredAtUnixMs > 0 ? [[ownerId, { ownerId, sessionId, answeredAtUnixMs }]] : [];
+    });
+    return [...new Map(byOwner).values()];
   }
 
   list(teamId: string): TeamAgentSession[] {
@@ -171,9 +204,10 @@ export class TeamSessions {
     this.links.removeWhere((link) => link.teamId === team.id);
   }
 
+  /** What tells of a connector's events stays. */
   forgetSessions(sessions: readonly SessionRecord[]): void {
     const ids = new Set(sessions.map(({ sessionId }) => sessionId));
-    this.links.removeWhere(({ sessionId }) => ids.has(sessionId));
+    this.links.removeWhere((link) => ids.has(link.sessionId) && link.originSourceType !== 'connector');
   }
 
   /** The group's sessions that still exist. */

@@ -63,7 +63,7 @@ export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRout
   const formatMessage = useWindowMessages();
   const texts = useShellTexts();
   const section = useStore(shell.railSection);
-  const hasUnreadProject = useStore(projectUnreadStore.anyUnread);
+  const hasUnreadProject = useStore(projectUnreadStore.unreadTeams).size > 0;
   const hasUnreadAgent = useStore(agentUnreadStore.anyUnread);
   const parts = useStore(shell.parts);
   const { navigateToRoute } = shell;

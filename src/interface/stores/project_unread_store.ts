@@ -1,86 +1,87 @@
 import { atom, computed, readonlyType } from 'nanostores';
+import type { Team, TeamAnswer } from '../../shared/api/team_records';
 import { createSeenIdStore, type SeenIdStore } from './seen_id_store';
+import { keepSameEntries } from './share_unchanged';
 
-/** A conversation inside a project group: the lead's, or that of the member with this id. */
-export type UnreadLane = 'principal' | (string & {});
+/** By session, the project group that it belongs to. */
+export type GroupsBySession = Readonly<Record<string, string>>;
 
-const NO_LANES: ReadonlySet<UnreadLane> = new Set();
+/** So long a window has to tell the others that the user has an answer before him. */
+const NOTICE_MS = 1000;
 
-/** Conversations of project groups in which someone has answered since the user last looked. */
+/** The conversations of project groups in which something was last said after the user last had them before him. */
 export function createProjectUnreadStore(seenIds: SeenIdStore) {
-  const unreadLanes = atom<ReadonlyMap<string, ReadonlySet<UnreadLane>>>(new Map());
-  /** Groups as a whole at which the user has looked since their last new answer. */
-  const seenTeams = atom<ReadonlySet<string>>(new Set());
-  const unreadTeams = computed([unreadLanes, seenTeams], (lanes, seen) => {
-    const teamIds = [...lanes].filter(([teamId, { size }]) => size > 0 && !seen.has(teamId));
-    return new Set(teamIds.map(([teamId]) => teamId));
-  });
-  /** By session, with its group: somebody waits there for the user, also where no conversation of a member shows it. */
-  const waitingSessions = atom<ReadonlyMap<string, string>>(new Map());
-  const seenKey = (teamId: string, lane: UnreadLane) => `${teamId}:${lane}`;
-  const lanesOf = (teamId: string) => unreadLanes.get().get(teamId) ?? NO_LANES;
+  const teams = atom<readonly Team[]>([]);
+  const waitingSessions = atom<GroupsBySession>({});
+  /** Until when this window has shown each conversation: without end as long as it does. */
+  const sights = atom<ReadonlyMap<string, number>>(new Map());
 
-  function setTeamSeen(teamId: string, isSeen: boolean): void {
-    if (seenTeams.get().has(teamId) === isSeen) return;
-    const next = new Set(seenTeams.get());
-    if (isSeen) next.add(teamId);
-    else next.delete(teamId);
-    seenTeams.set(next);
+  const now = atom(Date.now());
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const isSeen = (sessionId: string, saidAt: number) => (sights.get().get(sessionId) ?? 0) >= saidAt;
+
+  /** By session, with what notes that it was read. Earlier versions have kept ids there, which are no times. */
+  const listUnread = () =>
+    teams
+      .get()
+      .flatMap(({ id, latestAnswers = [] }) =>
+        latestAnswers
+          .map((answer: TeamAnswer) => ({ ...answer, teamId: id, key: `${id}:${answer.ownerId}` }))
+          .filter(({ key, answeredAtUnixMs }) => answeredAtUnixMs > (Number(seenIds.seenId(key)) || 0)),
+      );
+
+  /** For the other windows, and those to come. */
+  function noteSeen(): void {
+    for (const { key, sessionId, answeredAtUnixMs } of listUnread())
+      if (isSeen(sessionId, answeredAtUnixMs)) seenIds.markSeen(key, String(answeredAtUnixMs));
   }
 
+  function setSight(sessionId: string, until: number): void {
+    sights.set(new Map(sights.get()).set(sessionId, until));
+    noteSeen();
+  }
+
+  let known: GroupsBySession = {};
+  const unreadSessions = computed([now, waitingSessions, teams, sights, seenIds.seen], (time, waiting) => {
+    const answered = listUnread().filter(
+      ({ sessionId, answeredAtUnixMs }) =>
+        answeredAtUnixMs <= time - NOTICE_MS && !isSeen(sessionId, answeredAtUnixMs),
+    );
+    // Whoever waits for an answer says so all the time.
+    const asking = Object.entries(waiting).filter(
+      ([sessionId]) => !isSeen(sessionId, Number.POSITIVE_INFINITY),
+    );
+    const entries = answered.map(({ sessionId, teamId }): [string, string] => [sessionId, teamId]);
+    known = keepSameEntries(known, Object.fromEntries([...entries, ...asking]));
+    return known;
+  });
+
   return {
-    /** By group. */
-    unreadLanes: readonlyType(unreadLanes),
-    /** The groups in which an answer is new. */
-    unreadTeams,
+    unreadSessions,
+    unreadTeams: computed(unreadSessions, (sessions) => new Set(Object.values(sessions))),
+    /** Somebody waits there for the user, also where no conversation of a member shows it. */
     waitingSessions: readonlyType(waitingSessions),
-    /** The groups that carry a mark: looking at one doesn't end what waits in it. */
-    markedTeams: computed(
-      [unreadTeams, waitingSessions],
-      (unread, waiting) => new Set([...unread, ...waiting.values()]),
-    ),
-    anyUnread: computed(
-      [unreadLanes, waitingSessions],
-      (lanes, waiting) => waiting.size > 0 || [...lanes.values()].some(({ size }) => size > 0),
-    ),
 
-    seenElsewhere: seenIds.seenElsewhere,
-    seenId: (teamId: string, lane: UnreadLane) => seenIds.seenId(seenKey(teamId, lane)),
-    hasSeen: (teamId: string, lane: UnreadLane) => seenIds.hasSeen(seenKey(teamId, lane)),
-    markSeen: (teamId: string, lane: UnreadLane, messageId: string) =>
-      seenIds.markSeen(seenKey(teamId, lane), messageId),
-
-    memberUnread: (teamId: string, lane: UnreadLane) => lanesOf(teamId).has(lane),
-    teamUnread: (teamId: string) => unreadTeams.get().has(teamId),
-
-    setMemberUnread(teamId: string, lane: UnreadLane, isUnread: boolean): void {
-      if (lanesOf(teamId).has(lane) === isUnread) return;
-      const lanes = new Set(lanesOf(teamId));
-      if (isUnread) lanes.add(lane);
-      else lanes.delete(lane);
-      unreadLanes.set(new Map(unreadLanes.get()).set(teamId, lanes));
-      if (isUnread) setTeamSeen(teamId, false);
+    setTeams(next: readonly Team[]): void {
+      const takeTime = () => now.set(Date.now());
+      takeTime();
+      teams.set(next);
+      noteSeen();
+      clearTimeout(timer);
+      timer = setTimeout(takeTime, NOTICE_MS);
     },
 
-    setWaiting(teamIdBySession: ReadonlyMap<string, string>): void {
-      const known = waitingSessions.get();
-      const isSame =
-        known.size === teamIdBySession.size &&
-        [...teamIdBySession].every(([sessionId, teamId]) => known.get(sessionId) === teamId);
-      if (!isSame) waitingSessions.set(teamIdBySession);
+    setWaiting: (sessions: GroupsBySession) =>
+      waitingSessions.set(keepSameEntries(waitingSessions.get(), sessions)),
+
+    /** The user has the conversation before him, until the returned function is called. */
+    show(sessionId: string): () => void {
+      setSight(sessionId, Number.POSITIVE_INFINITY);
+      return () => setSight(sessionId, Date.now());
     },
 
-    /** The marks of its conversations stay, the group's own goes until someone answers anew. */
-    markTeamSeen: (teamId: string) => setTeamSeen(teamId, true),
-
-    forgetTeam(teamId: string): void {
-      if (teamId === '') return;
-      if (unreadLanes.get().has(teamId)) {
-        unreadLanes.set(new Map([...unreadLanes.get()].filter(([id]) => id !== teamId)));
-      }
-      setTeamSeen(teamId, false);
-      seenIds.removeByPrefix(`${teamId}:`);
-    },
+    forgetTeam: (teamId: string) => seenIds.removeByPrefix(teamId && `${teamId}:`),
   };
 }
 

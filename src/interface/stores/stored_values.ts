@@ -27,6 +27,8 @@ const STORED_VALUES = {
   'tessarin.space.agent-groups.v1:': 'lasting',
   'tessarin.space.agent-ungrouped-order.v1:': 'lasting',
   'tessarin.work.team_board_layout.v1:': 'lasting',
+  /** Without it, all that was ever answered would be new again. */
+  'tessarin:project-unread-seen:v1': 'lasting',
   /** Without it, the journal would bring back all that was cleared. */
   'tessarin.storage.journal': 'lasting',
 
@@ -68,7 +70,6 @@ const STORED_VALUES = {
     sessionOf: (key) => key.split(':').slice(2).join(':'),
     agentOf: firstPart,
   },
-  'tessarin:project-unread-seen:v1': {},
 } satisfies Record<string, Lifetime>;
 
 type KeyOf<Name> = Name extends `${string}.` | `${string}:` ? `${Name}${string}` : Name;

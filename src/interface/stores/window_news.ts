@@ -40,9 +40,6 @@ export function createWindowNews({ tell, follow }: WindowChannel) {
         isApproved: text('answer') === 'approved',
       }),
     ),
-    /** The user has looked at a project group that had something new. */
-    tellGroupSeen: (teamId: string): void => tell('group-seen', { teamId }),
-    onGroupSeen: follow('group-seen', (text) => text('teamId')),
     /** For changes that the daemon announces to nobody. */
     tellChange: (): void => tell('change'),
     onChange: follow('change', () => {}),

@@ -32,6 +32,14 @@ export interface TeamMember {
   isLead?: boolean;
 }
 
+/** The latest answer of a member, or in what a job or a connector has begun. */
+export interface TeamAnswer {
+  /** The member, job or connector. */
+  ownerId: string;
+  sessionId: string;
+  answeredAtUnixMs: number;
+}
+
 /** A project group: agents who work under one lead on a shared folder. */
 export interface Team {
   id: string;
@@ -49,6 +57,8 @@ export interface Team {
   blockedTaskCount?: number;
   busyMemberCount?: number;
   memberCount?: number;
+  /** Without those that were the lead's to tell. */
+  latestAnswers?: TeamAnswer[];
 }
 
 export interface TeamReference {

@@ -18,6 +18,7 @@ import type {
   SpaceRecord,
   Team,
   TeamAgentSession,
+  TeamAnswer,
   TeamConnector,
   TeamGoal,
   TeamMember,
@@ -60,6 +61,10 @@ export const team = record<Team>({
     'blockedTaskCount',
     'busyMemberCount',
     'memberCount',
+  ),
+  latestAnswers: list(
+    record<TeamAnswer>({ ownerId: name, sessionId: name, answeredAtUnixMs: required(number, 0) }),
+    'sessionId',
   ),
 });
 

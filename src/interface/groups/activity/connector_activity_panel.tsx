@@ -8,6 +8,7 @@ import { useCopy } from '../../stores/use_copy';
 import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
+import { SessionMarks } from '../rail/session_rows';
 import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
 import { createActivityStore } from './activity_store';
 import { useActivityTexts } from './activity_texts';
@@ -203,6 +204,9 @@ export function ConnectorActivityPanel({
       >
         {entries.map((event) => {
           const directionKey = DIRECTION_KEYS[event.direction ?? ''];
+          const { traceSessionId = '' } = event;
+          // They have one conversation, in which the latest is answered last.
+          const isLatest = event === entries.find((other) => other.traceSessionId === traceSessionId);
           return (
             <LogEntry key={event.id}>
               <p className="select-text break-words">{event.summary?.trim() || event.eventType}</p>
@@ -211,6 +215,7 @@ export function ConnectorActivityPanel({
                   {directionKey ? t(directionKey) : event.direction}
                 </Badge>
                 <span className="truncate">{event.actorName || event.actorId || event.actorKind}</span>
+                {isLatest && <SessionMarks sessionIds={[traceSessionId]} />}
                 {event.createdAtMs && (
                   <time className="ml-auto shrink-0 tabular-nums">{formatMoment(event.createdAtMs)}</time>
                 )}

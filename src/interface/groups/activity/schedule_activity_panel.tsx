@@ -6,6 +6,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { describeFailure } from '../../texts/failure_text';
 import { useFormats } from '../../texts/formats';
+import { SessionMarks } from '../rail/session_rows';
 import { describeSchedule } from '../schedules/schedule_expression';
 import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
 import { createActivityStore } from './activity_store';
@@ -130,6 +131,7 @@ export function ScheduleActivityPanel({
               <span className="text-muted-foreground text-xs">
                 {run.triggerSource === 'manual' ? texts.byHand : texts.byTimer}
               </span>
+              <SessionMarks sessionIds={[run.traceSessionId ?? '']} />
               {run.startedAtMs && (
                 <time className="ml-auto text-muted-foreground text-xs tabular-nums">
                   {formatMoment(run.startedAtMs)}

@@ -20,7 +20,7 @@ type CardSources = Pick<
   'teams' | 'plansByTeamId' | 'liveActionsByTeamId' | 'profiles' | 'experts'
 >;
 
-export function buildCards(sources: CardSources, markedTeams: ReadonlySet<string>): BoardCard[] {
+export function buildCards(sources: CardSources, unreadTeams: ReadonlySet<string>): BoardCard[] {
   const { teams, plansByTeamId, liveActionsByTeamId, profiles, experts } = sources;
   return teams.map((team) => ({
     id: team.id,
@@ -32,7 +32,7 @@ export function buildCards(sources: CardSources, markedTeams: ReadonlySet<string
       liveActionsByTeamId[team.id],
       plansByTeamId[team.id],
     ),
-    isUnread: markedTeams.has(team.id),
+    isUnread: unreadTeams.has(team.id),
   }));
 }
 

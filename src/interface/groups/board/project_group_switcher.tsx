@@ -26,7 +26,7 @@ function describe({ enabled, busyMemberCount = 0 }: Team, texts: BoardTexts): st
 /** Leads from one project group to another. */
 export function ProjectGroupSwitcher({ teams, currentTeamId, onSelect }: GroupSwitcherProps) {
   const texts = useBoardTexts();
-  const markedTeams = useStore(projectUnreadStore.markedTeams);
+  const unreadTeams = useStore(projectUnreadStore.unreadTeams);
   const title = teams.find(({ id }) => id === currentTeamId)?.title || texts.projectGroup;
   return (
     <DropdownMenu>
@@ -61,7 +61,7 @@ export function ProjectGroupSwitcher({ teams, currentTeamId, onSelect }: GroupSw
             >
               {team.title}
             </span>
-            <UnreadIndicator show={markedTeams.has(team.id)} />
+            <UnreadIndicator show={unreadTeams.has(team.id)} />
             <span className="ml-auto shrink-0 text-muted-foreground text-xs">{describe(team, texts)}</span>
           </DropdownMenuItem>
         ))}

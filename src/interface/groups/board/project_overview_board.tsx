@@ -375,13 +375,13 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
   const texts = useBoardTexts();
   const [controller] = useState(() => createBoardController());
   const state = useStore(controller.state);
-  const markedTeams = useStore(projectUnreadStore.markedTeams);
+  const unreadTeams = useStore(projectUnreadStore.unreadTeams);
   // Before the first paint, so that the cards don't jump into their sections.
   useLayoutEffect(() => controller.adoptTeams(teams), [controller, teams]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: their space names the arrangement.
   useEffect(() => controller.follow(), [controller, teams]);
 
-  const cards = buildCards(props, markedTeams);
+  const cards = buildCards(props, unreadTeams);
   const visible = findVisibleCards(cards, state, props);
   return (
     <section

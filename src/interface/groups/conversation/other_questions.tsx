@@ -39,7 +39,7 @@ function useOtherQuestions({ team, onOpenMember, onOpenSession }: OtherQuestions
       return text ? { key: member.id, name, text, open: () => onOpenMember(member) } : [];
     }),
     ...sessions
-      .filter(({ sessionId }) => waiting.has(sessionId) && !present.has(sessionId))
+      .filter(({ sessionId }) => sessionId in waiting && !present.has(sessionId))
       .map((session) => ({
         key: session.sessionId,
         name: nameOf(session),

@@ -85,7 +85,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const asksByCard = useStore(memberAsks);
   const waitingSessions = useStore(projectUnreadStore.waitingSessions);
   const { asks } = useWorkTexts();
-  const unreadLanes = useStore(projectUnreadStore.unreadLanes).get(team.id);
+  const unreadSessions = useStore(projectUnreadStore.unreadSessions);
   // Tells also which conversation is the present one.
   const pages = useStore(groupLiveStore.paginationByOwner);
   return (
@@ -117,7 +117,15 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const isAsking =
           questions[ownerKey] ||
           asksByCard[ownerKey] ||
-          sessions.some((session) => waitingSessions.has(session.sessionId) && !isListed(session));
+          sessions.some((session) => session.sessionId in waitingSessions && !isListed(session));
+        // The talk with the lead has a row of its own, too.
+        const isUnread = sessions.some(
+          (session) =>
+            session.sessionId in unreadSessions &&
+            !resourceKeyBySessionId.has(session.sessionId) &&
+            !isListed(session) &&
+            !(isLead && session.sessionId === currentId),
+        );
         // Below a job or connector the session has a row of its own.
         const holdsShown =
           shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);
@@ -153,7 +161,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 <span className="max-w-full truncate text-foreground">{name}</span>
                 {post && <span className="min-w-none flex-1 basis-icon-hero truncate text-2xs">{post}</span>}
               </span>
-              <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id) === true} />
+              <UnreadIndicator size={8} show={isUnread} />
               {(isAsking || (isBusy && pages[ownerKey]?.isRead !== false)) && (
                 <span
                   data-testid={`member-busy-${agentId}`}

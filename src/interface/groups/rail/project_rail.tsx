@@ -1,11 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { MessagesSquare } from 'lucide-react';
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import * as teamOperations from '../../data/team_operations';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
-import { UnreadIndicator } from '../../design/unread_indicator';
+import { PageShown } from '../../design/page_shown';
 import { activeRoute } from '../../navigation/active_route';
 import { usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
@@ -38,7 +38,7 @@ import { stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { RemoveDialog } from './remove_dialog';
 import { ResourceSection } from './resource_section';
-import { isTakenUp } from './taken_up_answer';
+import { SessionMarks } from './session_rows';
 
 /** The body of the conversation tab: the rail, and beside it the conversation that is chosen there. */
 export interface ProjectRailProps {
@@ -125,11 +125,11 @@ function Goals({ controller, team, spaceId, conversation }: PartProps) {
 }
 
 function SideRail(props: PartProps) {
-  const { controller, team, conversation, onSetRailOpen, onOpenMembers } = props;
+  const { controller, conversation, onSetRailOpen, onOpenMembers } = props;
   const texts = useRailTexts();
   const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
   const [isResizing, setResizing] = useState(false);
-  const unreadLanes = useStore(projectUnreadStore.unreadLanes);
+  const leadSessionId = useStore(groupLiveStore.paginationByOwner)[PRINCIPAL]?.sessionId;
   const { filter, resource } = useStore(controller.state);
   // Which sessions stand below them depends on both lists, and where the members stand does, too.
   const lists = [useShownStore(controller.schedules), useShownStore(controller.connectors)];
@@ -156,7 +156,7 @@ function SideRail(props: PartProps) {
           >
             <MessagesSquare aria-hidden className="size-icon-sm shrink-0" />
             <span className="min-w-none flex-1 truncate font-medium text-foreground">{texts.leadChat}</span>
-            <UnreadIndicator size={8} show={unreadLanes.get(team.id)?.has(PRINCIPAL) ?? false} />
+            <SessionMarks sessionIds={leadSessionId ? [leadSessionId] : []} />
           </RailRow>
         )}
         {shows('goal') && <Goals {...props} />}
@@ -189,6 +189,15 @@ function SideRail(props: PartProps) {
   );
 }
 
+/** Whatever is said in it is read as long as it is on show. */
+function useSight(sessionId: string | undefined): void {
+  const isShown = use(PageShown);
+  useEffect(
+    () => (isShown && sessionId ? projectUnreadStore.show(sessionId) : undefined),
+    [isShown, sessionId],
+  );
+}
+
 /** The job, connector or conversation that was chosen in the rail. */
 function MainCard({ controller, team, experts, spaceId, conversation }: PartProps) {
   const texts = useRailTexts();
@@ -199,6 +208,14 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
 
   const schedule =
     resource?.kind === 'schedule' ? schedules?.find(({ id }) => id === resource.id) : undefined;
+  const connector =
+    resource?.kind === 'connector' ? connectors?.find(({ id }) => id === resource.id) : undefined;
+  const pages = useStore(groupLiveStore.paginationByOwner);
+  const sessionId =
+    conversation.type === 'session'
+      ? conversation.session.sessionId
+      : pages[conversation.type === 'agent' ? conversation.memberId : PRINCIPAL]?.sessionId;
+  useSight(schedule || connector ? undefined : sessionId);
   if (resource && schedule) {
     return (
       <ScheduleActivityPanel
@@ -217,8 +234,6 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       />
     );
   }
-  const connector =
-    resource?.kind === 'connector' ? connectors?.find(({ id }) => id === resource.id) : undefined;
   if (resource && connector) {
     return (
       <ConnectorActivityPanel
@@ -295,11 +310,7 @@ function Rail(props: ProjectRailProps) {
       showConversation: (next) => latest.current.onSelectConversation(next),
       correctConversation: (next) => latest.current.onCorrectConversation(next),
       activeSessionIdFor: groupLiveStore.activeSessionIdFor,
-      isUnread: (lane) => projectUnreadStore.memberUnread(latest.current.team.id, lane),
-      isTakenUp: (memberId) => {
-        const messages = groupLiveStore.agentMessages.get();
-        return isTakenUp(messages[PRINCIPAL], messages[memberId]);
-      },
+      isUnread: (sessionId) => sessionId in projectUnreadStore.unreadSessions.get(),
     }),
   );
   useEffect(() => controller.open(), [controller]);

@@ -15,10 +15,9 @@ import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import type { LiveRead } from '../../stores/live_read';
-import type { UnreadLane } from '../../stores/project_unread_store';
 import { createRecordList } from '../../stores/record_list';
 import { keepSameItems } from '../../stores/share_unchanged';
-import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
+import { leadOf, ownerKeyOf } from '../../team_store/group_state';
 import { connectorInput, scheduleInput } from '../job_inputs';
 import { describeMainSession, isPlaceholder } from '../main_session';
 import { leadFirst } from '../settings/roster';
@@ -81,9 +80,7 @@ interface RailSurroundings {
   /** Shows another conversation that the user hasn't asked for: nobody is moved to another tab or page by it. */
   correctConversation(conversation: GroupConversation): void;
   activeSessionIdFor(ownerKey: string): string | undefined;
-  isUnread(lane: UnreadLane): boolean;
-  /** The lead has told since what the member has answered. */
-  isTakenUp(memberId: string): boolean;
+  isUnread(sessionId: string): boolean;
 }
 
 /** Equal for the same conversation, however often the page describes it anew. */
@@ -200,7 +197,13 @@ export function createRailController(surroundings: RailSurroundings) {
     show({ type: 'session', session });
   }
 
-  const openMemberMain = (member: TeamMember) => showSession(mainSessionOf(member), member);
+  /** In the member's own conversations: those of jobs and connectors have their marks there. */
+  function unreadOf({ agentId }: TeamMember): TeamAgentSession | undefined {
+    const { resourceKeyBySessionId } = attribution();
+    return sessionsOf(agentId).find(
+      ({ sessionId }) => surroundings.isUnread(sessionId) && !resourceKeyBySessionId.has(sessionId),
+    );
+  }
 
   /** Shows the real session in the place of the one that stood for it, and the lead's when its member has left. */
   function replacePlaceholder(): void {
@@ -234,17 +237,12 @@ export function createRailController(surroundings: RailSurroundings) {
 
   /** At the beginning the rail leads to where someone has answered. */
   function openUnread(): void {
-    const lead = leadOf(getTeam());
-    if (lead && surroundings.isUnread(PRINCIPAL)) {
-      if (getConversation().type !== 'principal') correctConversation({ type: 'principal' });
-      return;
-    }
-    const unread = members().find(
-      ({ id, isLead }) => !isLead && surroundings.isUnread(id) && !surroundings.isTakenUp(id),
-    );
-    if (!unread || getConversation().type === 'session') return;
-    change({ expandedMembers: new Set(state.get().expandedMembers).add(unread.agentId ?? '') });
-    correctConversation({ type: 'session', session: mainSessionOf(unread) });
+    const member = members().find((each) => surroundings.isUnread(mainSessionOf(each).sessionId));
+    const { type } = getConversation();
+    if (member?.isLead && type !== 'principal') correctConversation({ type: 'principal' });
+    if (!member || member.isLead || type === 'session') return;
+    change({ expandedMembers: new Set(state.get().expandedMembers).add(member.agentId ?? '') });
+    correctConversation({ type: 'session', session: mainSessionOf(member) });
   }
 
   /** Every member has a conversation, though perhaps not a session yet. */
@@ -310,10 +308,11 @@ export function createRailController(surroundings: RailSurroundings) {
     selectResource,
     openDirectChat,
     showSession,
-    openMemberMain,
+    /** What is new to the user, else the conversation that goes on. */
+    openMemberMain: (member: TeamMember) => showSession(unreadOf(member) ?? mainSessionOf(member), member),
     openLeadSession(): void {
       const lead = leadOf(getTeam());
-      if (lead) openMemberMain(lead);
+      if (lead) showSession(mainSessionOf(lead), lead);
     },
 
     /** The session in which a run was done or an event was handled. */

@@ -20,7 +20,7 @@ import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { type LinkedSession, type RailResource, resourceKeyOf, sessionLabel } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
-import { SessionRows, WaitingMark } from './session_rows';
+import { SessionMarks, SessionRows } from './session_rows';
 
 interface LinkedSessionsProps {
   controller: RailController;
@@ -139,7 +139,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
         )}
         <span className="min-w-none flex-1 truncate text-foreground">{name}</span>
         {enabled === false && <span className="shrink-0 text-2xs">{texts.disabled}</span>}
-        {!isExpanded && <WaitingMark sessionIds={sessions.map(({ session }) => session.sessionId)} />}
+        {!isExpanded && <SessionMarks sessionIds={sessions.map(({ session }) => session.sessionId)} />}
       </RailRow>
       {isExpanded && sessions.length > 0 && (
         <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">

@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { memo, useMemo } from 'react';
 import type { TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 import { useDrawnParts } from '../../design/drawn_parts';
+import { UnreadIndicator } from '../../design/unread_indicator';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
@@ -16,12 +17,19 @@ export interface SessionRowProps {
   shownSessionId?: string;
 }
 
-/** Somebody waits for the user in one of the sessions. */
-export function WaitingMark({ sessionIds }: { sessionIds: readonly string[] }) {
+/** Something is new to the user in one of the sessions, or somebody waits for him there. */
+export function SessionMarks({ sessionIds }: { sessionIds: readonly string[] }) {
+  const unread = useStore(projectUnreadStore.unreadSessions);
   const waiting = useStore(projectUnreadStore.waitingSessions);
   const { asks } = useWorkTexts();
-  if (!sessionIds.some((id) => waiting.has(id))) return null;
-  return <span className="shrink-0 text-2xs text-warning-foreground-aa">{asks}</span>;
+  return (
+    <>
+      <UnreadIndicator size={8} show={sessionIds.some((id) => id in unread)} />
+      {sessionIds.some((id) => id in waiting) && (
+        <span className="shrink-0 text-2xs text-warning-foreground-aa">{asks}</span>
+      )}
+    </>
+  );
 }
 
 export const SessionRow = memo(function SessionRow({
@@ -41,7 +49,7 @@ export const SessionRow = memo(function SessionRow({
       onClick={() => controller.showSession(session, member)}
     >
       <span className="min-w-none flex-1 truncate">{label}</span>
-      <WaitingMark sessionIds={[session.sessionId]} />
+      <SessionMarks sessionIds={[session.sessionId]} />
     </RailRow>
   );
 });

@@ -1,5 +1,6 @@
 import { computed } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
+import { getTeam } from '../../data/team_operations';
 import { spaceTeams } from '../../stores/space_lists';
 import { spaceExperts } from '../../stores/space_settings_store';
 
@@ -10,7 +11,10 @@ const NONE: readonly Team[] = [];
 export function createGroupCatalogue(spaceId: string) {
   const list = spaceTeams(spaceId);
   const teams = computed(list.known, ({ value }) => value ?? NONE);
-  let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  /** By group; without one, for all of them. */
+  const timers = new Map<string | undefined, ReturnType<typeof setTimeout>>();
+  /** Whether it is still there, the list tells. */
+  const readTeam = (teamId: string): Promise<void> => getTeam(spaceId, teamId).then(list.put, () => {});
 
   return {
     teams,
@@ -19,18 +23,22 @@ export function createGroupCatalogue(spaceId: string) {
     isLoaded: computed(list.known, ({ value }) => value !== null),
     error: computed(list.known, ({ error }) => error ?? ''),
     read: list.read,
+    readTeam,
     retry: list.retry,
     putTeam: list.put,
     removeTeam: list.remove,
     findTeam: (teamId: string | null): Team | undefined => teams.get().find(({ id }) => id === teamId),
 
-    /** Reads the list a moment later, since changes seldom come alone. */
-    scheduleRead(): void {
-      clearTimeout(refreshTimer);
-      refreshTimer = setTimeout(list.read, REFRESH_DELAY_MS);
+    /** Reads the group a moment later, since changes seldom come alone; without one, all of them. */
+    scheduleRead(teamId?: string): void {
+      clearTimeout(timers.get(teamId));
+      const read = () => (teamId ? readTeam(teamId) : list.read());
+      timers.set(teamId, setTimeout(read, REFRESH_DELAY_MS));
     },
 
-    stop: () => clearTimeout(refreshTimer),
+    stop(): void {
+      for (const timer of timers.values()) clearTimeout(timer);
+    },
   };
 }
 

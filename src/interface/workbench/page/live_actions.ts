@@ -11,6 +11,7 @@ import {
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
 import { isAskToolName } from '../../messages/tools/inline_ask';
+import type { GroupsBySession } from '../../stores/project_unread_store';
 import { createReadRepeats } from '../../stores/read_repeats';
 import { keepSameEntries } from '../../stores/share_unchanged';
 import type { SessionLists } from '../../team_store/session_lists';
@@ -35,10 +36,10 @@ interface Surroundings {
   lists: SessionLists;
   /** Those of all sessions. */
   getPendingApprovals(): Promise<readonly PendingApproval[]>;
-  /** The group's members have begun something or are done. */
-  onWork(teamId: string): void;
+  /** Somebody has begun something or is done, in some group where none is named. */
+  onWork(teamId?: string): void;
   /** Learns the sessions of groups in which somebody waits for the user, by the group. */
-  onWaiting(teamIdBySession: ReadonlyMap<string, string>): void;
+  onWaiting(teamIdBySession: GroupsBySession): void;
 }
 
 /** What the members of the groups are doing right now, for the board, and where they wait for the user. */
@@ -65,11 +66,8 @@ export function createLiveActions(surroundings: Surroundings) {
       const team = seat && catalogue.findTeam(seat.teamId);
       return team ? [{ sessionId, activity, team, memberId: seat.memberId }] : [];
     });
-    onWaiting(
-      new Map(
-        known.flatMap(({ sessionId, activity, team }) => (activity.isWaiting ? [[sessionId, team.id]] : [])),
-      ),
-    );
+    const waiting = known.filter(({ activity }) => activity.isWaiting);
+    onWaiting(Object.fromEntries(waiting.map(({ sessionId, team }) => [sessionId, team.id])));
     const named = known.map(({ activity, team, memberId }) => {
       const assignee = activity.memberId || memberId;
       const name =
@@ -164,11 +162,10 @@ export function createLiveActions(surroundings: Surroundings) {
       const isDone = type === 'completed' || kind === 'turn_completed';
       const isBrokenOff = type === 'error' || type === 'cancelled';
       if (isDone || isBrokenOff || (type === 'event' && endsTurn(envelope.event))) {
-        if (!current) return;
-        if (isDone && current.hasAsked)
+        if (seat || current) onWork(seat?.teamId);
+        if (isDone && current?.hasAsked)
           begin(sessionId, { ...current, verbPhrase: answerPhrase(), isWaiting: true });
-        else endWhere((id) => id === sessionId);
-        if (seat) onWork(seat.teamId);
+        else if (current) endWhere((id) => id === sessionId);
         return;
       }
       if (type !== 'event') return;

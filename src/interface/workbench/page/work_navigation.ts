@@ -11,6 +11,7 @@ import {
 import { activeRoute } from '../../navigation/active_route';
 import { buildRouteHash } from '../../navigation/route_hash';
 import { router } from '../../navigation/router';
+import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupCatalogue } from './group_catalogue';
 import type { SessionResumeStore } from './session_resume';
 
@@ -43,6 +44,8 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
   const isShown = computed(activeRoute.keepAliveId, (id) => id === ROUTE);
   /** The window has begun with the board, and has shown nothing else since. */
   let isBeginning = true;
+  /** In it something was said before the window began. */
+  let unreadId: string | undefined;
 
   function setView(next: WorkView): void {
     if (next.isDetail) isBeginning = false;
@@ -97,12 +100,14 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
 
   /** Selects a group as soon as there are any, so that its conversations are there when it is opened. */
   function selectKnownGroup(teams: readonly Team[]): void {
-    const { teamId, isDetail } = view.get();
-    if (isDetail || teams.some(({ id }) => id === teamId)) return;
+    const { teamId: selectedId, isDetail } = view.get();
+    if (isDetail || teams.some(({ id }) => id === selectedId)) return;
+    unreadId = teams.find(({ id }) => projectUnreadStore.unreadTeams.get().has(id))?.id;
     const last = resume.read();
-    const resumed = last && teams.some(({ id }) => id === last.teamId) ? last : null;
+    const resumed = !unreadId && last && teams.some(({ id }) => id === last.teamId) ? last : null;
     const { tab, conversation } = resumed ?? { tab: 'conversation', conversation: WITH_LEAD };
-    setView({ isDetail: false, teamId: resumed?.teamId ?? teams[0]?.id ?? null, tab, conversation });
+    const teamId = unreadId ?? resumed?.teamId ?? teams[0]?.id ?? null;
+    setView({ isDetail: false, teamId, tab, conversation });
   }
 
   const openTeam = ({ id }: Team) =>
@@ -125,11 +130,12 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
 
     backToOverview: () => go({ isDetail: false }),
 
-    /** The group in which someone had answered before the window began opens by itself, until the user does something. */
+    /** The selected group can be read now: with something new from before the window it opens, until the user does something. */
     openUnreadGroup(): void {
       const hasActed = ['keydown', 'pointerdown'].some((name) => performance.eventCounts.get(name));
       const team = selectedTeam.get();
-      if (team && isBeginning && !hasActed) openTeam(team);
+      if (team && team.id === unreadId && isBeginning && !hasActed) openTeam(team);
+      unreadId = undefined;
     },
 
     /** Begins to follow the address; the answer ends that. */

@@ -1,10 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { CirclePause, FolderOpen } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { use, useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { RetryLine } from '../../design/message_lines';
+import { PageShown } from '../../design/page_shown';
 import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../../groups/creation/create_project_group_dialog';
 import { TeamFilesWorkspace } from '../../groups/files/team_files_workspace';
@@ -155,6 +156,7 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
   const experts = useStore(page.experts);
   const isRailOpen = useStore(page.isRailOpen);
   const selectedDocId = useStore(page.selectedDocId);
+  const isPageShown = use(PageShown);
   const openMembers = () => {
     nextSettingsSection.set('members');
     page.selectTab('settings');
@@ -168,18 +170,20 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
         data-testid="conversation-keep-alive"
         data-conversation-shell={tab === 'conversation' ? '' : undefined}
       >
-        <ProjectRail
-          team={team}
-          experts={experts}
-          spaceId={spaceId}
-          conversation={conversation}
-          railOpen={isRailOpen}
-          onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
-          onSelectConversation={page.selectConversation}
-          onCorrectConversation={page.correctConversation}
-          onOpenMembers={openMembers}
-          onOpenKnowledgeDoc={page.openKnowledgeDoc}
-        />
+        <PageShown value={isPageShown && tab === 'conversation'}>
+          <ProjectRail
+            team={team}
+            experts={experts}
+            spaceId={spaceId}
+            conversation={conversation}
+            railOpen={isRailOpen}
+            onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
+            onSelectConversation={page.selectConversation}
+            onCorrectConversation={page.correctConversation}
+            onOpenMembers={openMembers}
+            onOpenKnowledgeDoc={page.openKnowledgeDoc}
+          />
+        </PageShown>
       </div>
       {tab === 'knowledge' && (
         <TeamKnowledgeWorkspace

@@ -18,7 +18,6 @@ import { projectUnreadStore } from '../../stores/project_unread_store';
 import { spaceAgents, spaceTeams } from '../../stores/space_lists';
 import { spaceSettingsRead } from '../../stores/space_settings_store';
 import { providerList, textCatalog } from '../../stores/text_models';
-import { windowNews } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
 import { sessionLists } from '../../team_store/session_lists';
@@ -28,7 +27,6 @@ import { createGroupEditing } from './group_editing';
 import { followGroup } from './group_follower';
 import { createLiveActions } from './live_actions';
 import { createSessionResume } from './session_resume';
-import { followUnreadMarks } from './unread_marks';
 import { createWorkNavigation } from './work_navigation';
 
 const PREWARM_DELAY_MS = 400;
@@ -43,9 +41,10 @@ export function createWorkPageController(spaceId: string) {
     lists: sessionLists,
     getPendingApprovals,
     onWork(teamId) {
-      // The open group is followed by itself, and the list is read when the page shows again.
-      const { view, isShown, isGroupOpen } = navigation;
-      if (isShown.get() && !(isGroupOpen.get() && view.get().teamId === teamId)) catalogue.scheduleRead();
+      const { view, isGroupOpen } = navigation;
+      // What the user has before him is to count as read before other windows mark it.
+      if (teamId && isGroupOpen.get() && view.get().teamId === teamId) void catalogue.readTeam(teamId);
+      else catalogue.scheduleRead(teamId);
     },
     onWaiting: projectUnreadStore.setWaiting,
   });
@@ -216,20 +215,13 @@ export function createWorkPageController(spaceId: string) {
       void liveActions.readWaiting();
       const removals = [
         catalogue.stop,
+        catalogue.teams.subscribe(projectUnreadStore.setTeams),
         navigation.start(),
         followSelectedGroup(),
         // The board has a field of its own for a new name.
         computed(view, ({ isDetail }) => isDetail).listen(editing.cancelRename),
         followPrewarming(),
-        followUnreadMarks({
-          store,
-          unread: projectUnreadStore,
-          news: windowNews,
-          view,
-          selectedTeam,
-          isShown,
-          onFoundUnread: navigation.openUnreadGroup,
-        }),
+        store.isListed.listen((isListed) => isListed && navigation.openUnreadGroup()),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
         ...[catalogue.teams, catalogue.experts, store.profiles].map((known) =>
