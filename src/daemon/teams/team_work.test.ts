@@ -96,6 +96,18 @@ async function decide(text: string, decision: 'approved' | 'denied'): Promise<vo
 const order = (recipient: string, name: string, values: object) =>
   `chat_send ${JSON.stringify({ recipient, message: `${name} ${JSON.stringify(values)}` })}`;
 
+test('tells of the latest answers, but of no member’s that the lead has told', async () => {
+  const [lead, ben] = listOf(team.members).map((member) => recordOf(member).id);
+  const answering = async () => {
+    const { latestAnswers } = await client.getRoute(`/api/v1/teams/get?teamId=${team.id}`);
+    return listOf(latestAnswers).map((answer) => recordOf(answer).ownerId);
+  };
+  await tell(0, order('Ben', 'team_member_list', {}));
+  await expect.poll(answering, PATIENCE).toEqual([lead]);
+  await tell(1, 'team_member_list {}');
+  await expect.poll(answering, PATIENCE).toEqual([lead, ben]);
+});
+
 test('has members write side by side what the user allows, and the lead sum it up', async () => {
   writeFileSync(join(folder, 'cleo.md'), 'Old');
   await tell(

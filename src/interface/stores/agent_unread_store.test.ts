@@ -15,3 +15,12 @@ it('takes the mark of what the user has read in another window, and no other', (
   pageEvents.dispatchEvent(Object.assign(new Event('storage'), { key: KEY }));
   expect([...unread.unread.get()]).toEqual(['max:user']);
 });
+
+it('takes a conversation that is looked at again for a recent one, which outlives the clean-up', () => {
+  const ids = Array.from({ length: 45 }, (_, index) => `t${index}`);
+  const storage = createMemoryPageStorage({
+    [KEY]: JSON.stringify(Object.fromEntries(ids.map((id) => [id, 'm']))),
+  });
+  createSeenIdStore(KEY, storage).markSeen('t0', 'm');
+  expect(Object.keys(JSON.parse(storage.all()[KEY] ?? '')).at(-1)).toBe('t0');
+});

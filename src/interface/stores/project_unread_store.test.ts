@@ -1,61 +1,85 @@
-import { expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { TeamAnswer } from '../../shared/api/team_records';
+import { pageEvents } from './page_events';
 import { createProjectUnreadStore } from './project_unread_store';
 import { createSeenIdStore } from './seen_id_store';
 import { createMemoryPageStorage } from './testing/memory_storage';
 
 const KEY = 'tessarin:project-unread-seen:v1';
 
-it('keeps the last message seen in each conversation and drops those of one group only', () => {
-  const storage = createMemoryPageStorage({
-    [KEY]: '{"t1:principal":"m1","t10:principal":"m2","t1:b":"","t1:c":5}',
+beforeEach(() => void vi.useFakeTimers({ now: 10_000 }));
+afterEach(() => void vi.useRealTimers());
+
+function openWindows() {
+  // An earlier version has kept the id of what was read.
+  const storage = createMemoryPageStorage({ [KEY]: '{"t1:lead":"turn_1"}' });
+  const open = () => createProjectUnreadStore(createSeenIdStore(KEY, storage));
+  const windows = [open(), open()] as const;
+  const answer = (ownerId: string, sessionId: string, answeredAtUnixMs: number): TeamAnswer => ({
+    ownerId,
+    sessionId,
+    answeredAtUnixMs,
   });
-  const unread = createProjectUnreadStore(createSeenIdStore(KEY, storage));
-  const otherWindow = createSeenIdStore(KEY, storage);
-  expect([unread.seenId('t1', 'principal'), unread.hasSeen('t1', 'b'), unread.hasSeen('t1', 'c')]).toEqual([
-    'm1',
-    false,
-    false,
+  return {
+    windows,
+    open,
+    answer,
+    tell(...latestAnswers: TeamAnswer[]): void {
+      for (const { setTeams } of windows) setTeams([{ id: 't1', latestAnswers }, { id: 't2' }]);
+      pageEvents.dispatchEvent(Object.assign(new Event('storage'), { key: KEY }));
+    },
+    marks: () => windows.map(({ unreadSessions }) => Object.keys(unreadSessions.get())),
+  };
+}
+
+it('marks each conversation until it was read, in all windows and later ones', () => {
+  const { windows, open, answer, tell, marks } = openWindows();
+  const answers = [answer('lead', 'talk', 5000), answer('job', 'run', 6000)];
+  tell(...answers);
+  expect([marks(), [...windows[0].unreadTeams.get()]]).toEqual([
+    [
+      ['talk', 'run'],
+      ['talk', 'run'],
+    ],
+    ['t1'],
   ]);
-
-  otherWindow.markSeen('t10:b', 'm4');
-  unread.markSeen('t1', 'b', 'm3');
-  unread.markSeen('t1', 'b', '');
-  expect(JSON.parse(storage.all()[KEY] ?? '')).toEqual({
-    't1:principal': 'm1',
-    't10:principal': 'm2',
-    't10:b': 'm4',
-    't1:b': 'm3',
-  });
-  unread.forgetTeam('t1');
-  expect(JSON.parse(storage.all()[KEY] ?? '')).toEqual({ 't10:principal': 'm2', 't10:b': 'm4' });
-  expect(unread.hasSeen('t1', 'b')).toBe(false);
+  const leave = windows[0].show('run');
+  // What is said while the user looks is read, too, also where the window hears of it later.
+  vi.setSystemTime(20_000);
+  tell(answer('lead', 'talk', 5000), answer('job', 'run', 19_000));
+  expect(marks()).toEqual([['talk'], ['talk']]);
+  leave();
+  tell(answer('lead', 'talk', 5000), answer('job', 'run', 19_900));
+  const later = open();
+  later.setTeams([{ id: 't1', latestAnswers: [answer('job', 'run', 19_900), answer('lead', 'talk', 5000)] }]);
+  expect([...marks(), Object.keys(later.unreadSessions.get())]).toEqual([['talk'], ['talk'], ['talk']]);
+  vi.setSystemTime(30_000);
+  tell(answer('job', 'run', 25_000));
+  expect(marks()).toEqual([['run'], ['run']]);
 });
 
-it('marks a group until the user looks at it, and again with the next new answer', () => {
-  const unread = createProjectUnreadStore(createSeenIdStore(KEY, createMemoryPageStorage()));
-  const marks = () => [
-    unread.teamUnread('t1'),
-    unread.memberUnread('t1', 'principal'),
-    unread.anyUnread.get(),
-  ];
-
-  unread.setMemberUnread('t1', 'principal', true);
-  expect(marks()).toEqual([true, true, true]);
-  unread.markTeamSeen('t1');
-  expect(marks()).toEqual([false, true, true]);
-  unread.setMemberUnread('t1', 'principal', true);
-  expect(marks()).toEqual([false, true, true]);
-  unread.setMemberUnread('t1', 'b', true);
-  expect(marks()).toEqual([true, true, true]);
-  unread.forgetTeam('t1');
-  expect(marks()).toEqual([false, false, false]);
+it('leaves a window the time to say that the user has just read an answer', () => {
+  const { windows, answer, tell, marks } = openWindows();
+  windows[0].unreadSessions.listen(() => {});
+  tell(answer('lead', 'talk', 9900));
+  expect(marks()).toEqual([[], []]);
+  vi.advanceTimersByTime(1000);
+  expect(marks()).toEqual([['talk'], ['talk']]);
 });
 
-it('takes a conversation that is looked at again for a recent one, which outlives the clean-up', () => {
-  const ids = Array.from({ length: 45 }, (_, index) => `t${index}`);
-  const storage = createMemoryPageStorage({
-    [KEY]: JSON.stringify(Object.fromEntries(ids.map((id) => [id, 'm']))),
-  });
-  createSeenIdStore(KEY, storage).markSeen('t0', 'm');
-  expect(Object.keys(JSON.parse(storage.all()[KEY] ?? '')).at(-1)).toBe('t0');
+it('marks whoever waits for an answer as soon as the user looks away', () => {
+  const [window] = openWindows().windows;
+  const marked = () => [...window.unreadTeams.get()];
+  window.setWaiting({ talk: 't2' });
+  const before = marked();
+  const leave = window.show('talk');
+  const meanwhile = marked();
+  leave();
+  expect([before, meanwhile, marked()]).toEqual([['t2'], [], ['t2']]);
+});
+
+it('forgets what was read in one group only', () => {
+  const storage = createMemoryPageStorage({ [KEY]: '{"t1:lead":"1","t10:lead":"2"}' });
+  createProjectUnreadStore(createSeenIdStore(KEY, storage)).forgetTeam('t1');
+  expect(storage.all()).toEqual({ [KEY]: '{"t10:lead":"2"}' });
 });

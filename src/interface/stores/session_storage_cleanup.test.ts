@@ -12,7 +12,6 @@ const MAPS = {
     'agt_1:reflection:gone': 'm2',
     'agt_gone:user:s1': 'm3',
   },
-  'tessarin:project-unread-seen:v1': { 'team:principal': 'm1', 'team:mbr_1': 7 },
 };
 
 const storeAll = (values: Record<string, unknown>) =>
@@ -33,7 +32,6 @@ it('removes what belongs to sessions and agents that are gone', () => {
       'tessarin.work.conversation.v1': { 'team:lead': 's1' },
       'tessarin.agent.userSession.v1': { agt_1: 's1' },
       'tessarin:agent-unread-seen-id:v1': { 'agt_1:user:s1': 'm1' },
-      'tessarin:project-unread-seen:v1': { 'team:principal': 'm1' },
       [`${CHOICE}s1`]: {},
       [`${CHOICE}draft`]: {},
       [`${MARKER}:touch:${CHOICE}s1`]: 5,
@@ -47,7 +45,7 @@ it('keeps the latest 40 of each kind besides the sessions in use', () => {
   const storage = storeAll({
     ...numbered(45, (index) => [`${CHOICE}s${index}`, {}]),
     ...numbered(45, (index) => [`${MARKER}:touch:${CHOICE}s${index}`, index]),
-    'tessarin:project-unread-seen:v1': numbered(42, (index) => [`team${index}:principal`, 'm']),
+    'tessarin.work.conversation.v1': numbered(42, (index) => [`team${index}:lead`, 's']),
   });
   const choices = () => Object.keys(storage.all()).filter((key) => key.startsWith(CHOICE));
   cleanupSessionStorageReferences({ activeSessionIds: ['s0'] }, storage);
@@ -55,8 +53,8 @@ it('keeps the latest 40 of each kind besides the sessions in use', () => {
     [0, ...Array.from({ length: 39 }, (_, index) => index + 6)].map((id) => `${CHOICE}s${id}`),
   );
   expect(storage.getItem(`${MARKER}:touch:${CHOICE}s1`)).toBeNull();
-  const groups = Object.keys(JSON.parse(storage.getItem('tessarin:project-unread-seen:v1') ?? ''));
-  expect([groups.length, groups[0]]).toEqual([40, 'team2:principal']);
+  const groups = Object.keys(JSON.parse(storage.getItem('tessarin.work.conversation.v1') ?? ''));
+  expect([groups.length, groups[0]]).toEqual([40, 'team2:lead']);
 
   const inUse = Array.from({ length: 45 }, (_, index) => `s${index + 1}`);
   for (const id of inUse) storage.setItem(CHOICE + id, '{}');

@@ -63,8 +63,7 @@ type RailFakes = Partial<RailClient> & { listSessions?(): Promise<TeamAgentSessi
 
 function openRail(
   { listSessions = async () => [makeSession('main2', 'a2', { role: 'main' })], ...client }: RailFakes = {},
-  unreadLanes: readonly string[] = [],
-  takenUp: readonly string[] = [],
+  unreadSessions: readonly string[] = [],
 ) {
   let shownTeam = team;
   let conversation: GroupConversation = { type: 'principal' };
@@ -103,8 +102,7 @@ function openRail(
       conversation = next;
     },
     activeSessionIdFor: () => undefined,
-    isUnread: (lane) => unreadLanes.includes(lane),
-    isTakenUp: (memberId) => takenUp.includes(memberId),
+    isUnread: (sessionId) => unreadSessions.includes(sessionId),
   });
   rail.open();
   void sessions.read();
@@ -122,18 +120,28 @@ function openRail(
 }
 
 it('opens with the member who has answered, unless the user was faster', async () => {
-  const unread = openRail({}, ['editor']);
+  const unread = openRail({}, ['main2']);
   await unread.settle();
   expect(unread.shown()).toMatchObject({ type: 'session', session: { sessionId: 'main2' } });
 
-  const summedUp = openRail({}, ['editor'], ['editor']);
-  await summedUp.settle();
-  expect(summedUp.shown()).toEqual({ type: 'principal' });
-
-  const busy = openRail({}, ['editor']);
+  const busy = openRail({}, ['main2']);
   busy.rail.openMemberMain(lead);
   await busy.settle();
   expect(busy.shown()).toMatchObject({ type: 'session', session: { sessionId: 't1:lead:main' } });
+});
+
+it('leads from a member to what is new there, and to a run only from its job', async () => {
+  const run = makeSession('run', 'a1', { originSourceType: 'schedule', originSourceId: 's1' });
+  const mains = ['earlier', 'main'].map((id) => makeSession(id, 'a1', { role: 'main' }));
+  for (const [unread, sessionId] of [
+    ['earlier', 'earlier'],
+    ['run', 'earlier'],
+  ] as const) {
+    const { rail, shown, settle } = openRail({ listSessions: async () => [run, ...mains] }, [unread]);
+    await settle();
+    rail.openMemberMain(lead);
+    expect(shown()).toMatchObject({ session: { sessionId } });
+  }
 });
 
 it('leads from the empty conversation of a member who leaves to the lead', async () => {

@@ -22,7 +22,7 @@ function open(waitingSessionIds: readonly string[] = []) {
   listedTeams.listen(() => {});
   let failures = 0;
   const sessions: TeamAgentSession[] = [{ sessionId: 'job', memberId: 'moe', role: 'topic' }];
-  let waiting: ReadonlyMap<string, string> = new Map();
+  let waiting = {};
   const actions = createLiveActions({
     catalogue: {
       teams: listedTeams,
@@ -58,7 +58,7 @@ function open(waitingSessionIds: readonly string[] = []) {
         type: 'event',
         event: { eventType, sessionId, turnId: 't', timestampUnixMs: 0, ...fields },
       }),
-    shown: () => [actions.liveActionsByTeamId.get().press, [...waiting]],
+    shown: () => [actions.liveActionsByTeamId.get().press, Object.entries(waiting)],
   };
 }
 
