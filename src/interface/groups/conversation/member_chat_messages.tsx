@@ -13,6 +13,7 @@ import { useDrawnOwner, useIsRead, useOwner } from '../../team_store/use_owner';
 import { MemberAvatar } from '../member_avatar';
 import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
+import { useSight } from './use_sight';
 
 const NO_MESSAGES: Messages = [];
 /** What the user and the lead have said; the lead's answer announces itself before its turn has begun. */
@@ -51,6 +52,7 @@ export function MessageList({
   onRetry,
 }: MessageListProps) {
   const messages = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  useSight(sessionId, messages);
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES);
   const shown = ownerKey === PRINCIPAL ? leadMessages : messages;
   const offering = useMemo(() => (onRetry ? offerAnotherTry(shown) : shown), [onRetry, shown]);

@@ -24,6 +24,7 @@ import { useWorkTexts } from '../work_texts';
 import { findMemberOf } from '../work_view';
 import { ReadOnlyFoot } from './read_only_foot';
 import { createSessionTalk } from './session_talk';
+import { useSight } from './use_sight';
 import './member_chat.css';
 
 /** The session's id; a member's own conversation may be asked for before it has begun. */
@@ -167,6 +168,7 @@ function SessionMessages(props: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
   const messages = useDrawnStore(conversation.messages);
+  useSight(sessionId, messages);
   const { isRead, hasMore, isLoadingEarlier } = useStore(conversation.history.pages);
   const error = useStore(groupLiveStore.error);
 

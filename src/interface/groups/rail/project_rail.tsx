@@ -1,11 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { MessagesSquare } from 'lucide-react';
-import { use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import * as teamOperations from '../../data/team_operations';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
-import { PageShown } from '../../design/page_shown';
+import { UnreadIndicator } from '../../design/unread_indicator';
 import { activeRoute } from '../../navigation/active_route';
 import { usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
@@ -20,6 +20,7 @@ import { useShownStore } from '../../stores/use_shown_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf, PRINCIPAL } from '../../team_store/group_state';
 import { sessionLists } from '../../team_store/session_lists';
+import { useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
 import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
@@ -38,7 +39,6 @@ import { stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { RemoveDialog } from './remove_dialog';
 import { ResourceSection } from './resource_section';
-import { SessionMarks } from './session_rows';
 
 /** The body of the conversation tab: the rail, and beside it the conversation that is chosen there. */
 export interface ProjectRailProps {
@@ -129,7 +129,8 @@ function SideRail(props: PartProps) {
   const texts = useRailTexts();
   const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
   const [isResizing, setResizing] = useState(false);
-  const leadSessionId = useStore(groupLiveStore.paginationByOwner)[PRINCIPAL]?.sessionId;
+  const leadSessionId = useOwner(groupLiveStore.paginationByOwner, PRINCIPAL)?.sessionId ?? '';
+  const unreadSessions = useStore(projectUnreadStore.unreadSessions);
   const { filter, resource } = useStore(controller.state);
   // Which sessions stand below them depends on both lists, and where the members stand does, too.
   const lists = [useShownStore(controller.schedules), useShownStore(controller.connectors)];
@@ -156,7 +157,7 @@ function SideRail(props: PartProps) {
           >
             <MessagesSquare aria-hidden className="size-icon-sm shrink-0" />
             <span className="min-w-none flex-1 truncate font-medium text-foreground">{texts.leadChat}</span>
-            <SessionMarks sessionIds={leadSessionId ? [leadSessionId] : []} />
+            <UnreadIndicator size={8} show={leadSessionId in unreadSessions} />
           </RailRow>
         )}
         {shows('goal') && <Goals {...props} />}
@@ -189,15 +190,6 @@ function SideRail(props: PartProps) {
   );
 }
 
-/** Whatever is said in it is read as long as it is on show. */
-function useSight(sessionId: string | undefined): void {
-  const isShown = use(PageShown);
-  useEffect(
-    () => (isShown && sessionId ? projectUnreadStore.show(sessionId) : undefined),
-    [isShown, sessionId],
-  );
-}
-
 /** The job, connector or conversation that was chosen in the rail. */
 function MainCard({ controller, team, experts, spaceId, conversation }: PartProps) {
   const texts = useRailTexts();
@@ -208,14 +200,6 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
 
   const schedule =
     resource?.kind === 'schedule' ? schedules?.find(({ id }) => id === resource.id) : undefined;
-  const connector =
-    resource?.kind === 'connector' ? connectors?.find(({ id }) => id === resource.id) : undefined;
-  const pages = useStore(groupLiveStore.paginationByOwner);
-  const sessionId =
-    conversation.type === 'session'
-      ? conversation.session.sessionId
-      : pages[conversation.type === 'agent' ? conversation.memberId : PRINCIPAL]?.sessionId;
-  useSight(schedule || connector ? undefined : sessionId);
   if (resource && schedule) {
     return (
       <ScheduleActivityPanel
@@ -234,6 +218,8 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       />
     );
   }
+  const connector =
+    resource?.kind === 'connector' ? connectors?.find(({ id }) => id === resource.id) : undefined;
   if (resource && connector) {
     return (
       <ConnectorActivityPanel
