@@ -15,7 +15,7 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
   const waitingSessions = atom<GroupsBySession>({});
   /** Until when this window has shown each conversation: without end as long as it does. */
   const sights = atom<ReadonlyMap<string, number>>(new Map());
-
+  /** As far as the marks have come. */
   const now = atom(Date.now());
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -48,7 +48,7 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
       ({ sessionId, answeredAtUnixMs }) =>
         answeredAtUnixMs <= time - NOTICE_MS && !isSeen(sessionId, answeredAtUnixMs),
     );
-    // Whoever waits for an answer says so all the time.
+    // Whoever waits for an answer speaks now, whenever that is.
     const asking = Object.entries(waiting).filter(
       ([sessionId]) => !isSeen(sessionId, Number.POSITIVE_INFINITY),
     );
@@ -64,12 +64,11 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
     waitingSessions: readonlyType(waitingSessions),
 
     setTeams(next: readonly Team[]): void {
-      const takeTime = () => now.set(Date.now());
-      takeTime();
+      clearTimeout(timer);
+      timer = setTimeout(() => now.set(Date.now()), NOTICE_MS);
+      now.set(Date.now());
       teams.set(next);
       noteSeen();
-      clearTimeout(timer);
-      timer = setTimeout(takeTime, NOTICE_MS);
     },
 
     setWaiting: (sessions: GroupsBySession) =>
