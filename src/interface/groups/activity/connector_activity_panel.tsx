@@ -214,8 +214,8 @@ export function ConnectorActivityPanel({
                 <Badge variant="outline" size="2xs">
                   {directionKey ? t(directionKey) : event.direction}
                 </Badge>
-                <span className="truncate">{event.actorName || event.actorId || event.actorKind}</span>
                 {isLatest && <SessionMarks sessionIds={[traceSessionId]} />}
+                <span className="truncate">{event.actorName || event.actorId || event.actorKind}</span>
                 {event.createdAtMs && (
                   <time className="ml-auto shrink-0 tabular-nums">{formatMoment(event.createdAtMs)}</time>
                 )}

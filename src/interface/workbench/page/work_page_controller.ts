@@ -2,7 +2,9 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { PlanItem, Team, TeamCreateInput } from '../../../shared/api/team_records';
 import type { Draft } from '../../composer/draft/draft_parts';
 import { onChatStreamEvent } from '../../data/chat_operations';
+import { onProjectEventChanged } from '../../data/project_activity_operations';
 import { getPendingApprovals } from '../../data/session_operations';
+import { onUnannouncedChange } from '../../data/unannounced_changes';
 import { formatErrorMessage } from '../../design/notify';
 import { loadBoardLayout, saveBoardLayout } from '../../groups/board/board_layout';
 import { pendingSendQueue } from '../../groups/conversation/pending_send_queue';
@@ -224,6 +226,14 @@ export function createWorkPageController(spaceId: string) {
         store.isListed.listen((isListed) => isListed && navigation.openUnreadGroup()),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
+        // What is deleted takes its marks along, also where another page shows.
+        onProjectEventChanged(({ action = '' }) => {
+          if (!isShown.get() && /^team\.(?:deleted|member)/.test(action)) catalogue.scheduleRead();
+        }),
+        onUnannouncedChange(() => {
+          const { isDetail, teamId } = view.get();
+          if (isDetail && teamId) catalogue.scheduleRead(teamId);
+        }),
         ...[catalogue.teams, catalogue.experts, store.profiles].map((known) =>
           known.subscribe(liveActions.publish),
         ),
