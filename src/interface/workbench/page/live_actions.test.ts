@@ -23,6 +23,7 @@ function open(waitingSessionIds: readonly string[] = []) {
   let failures = 0;
   const sessions: TeamAgentSession[] = [{ sessionId: 'job', memberId: 'moe', role: 'topic' }];
   let waiting = {};
+  const worked: (string | undefined)[] = [];
   const actions = createLiveActions({
     catalogue: {
       teams: listedTeams,
@@ -38,13 +39,14 @@ function open(waitingSessionIds: readonly string[] = []) {
       return teamId === 'press' ? sessions : [];
     }),
     getPendingApprovals: async () => waitingSessionIds.map((sessionId) => ({ sessionId })),
-    onWork() {},
+    onWork: (teamId) => void worked.push(teamId),
     onWaiting(sessionIds) {
       waiting = sessionIds;
     },
   });
   return {
     actions,
+    worked,
     setBusy(busyMemberCount: number): void {
       listedTeams.set(teams.map((team) => ({ ...team, busyMemberCount })));
     },
@@ -88,6 +90,25 @@ it('names whoever waits in a session whose first turn was over before anybody co
   hear('job', 'turn_started');
   hear('job', 'turn_suspended_for_approval');
   await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
+});
+
+it('has a group read after a turn, all of them only where nobody could see whose it was', async () => {
+  const { actions, hear, worked } = open();
+  await actions.readWaiting();
+  const ends: unknown[] = [];
+  for (const [sessionId, isShort] of [
+    ['brief', true],
+    ['job', false],
+    ['of-the-assistant', false],
+  ] as const) {
+    hear(sessionId, 'turn_started');
+    if (!isShort) await new Promise((resolve) => setTimeout(resolve));
+    worked.splice(0);
+    hear(sessionId, 'turn_completed');
+    ends.push([...worked]);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(ends).toEqual([[undefined], ['press'], []]);
 });
 
 it('names whoever has asked with a card, after the end of the turn until the user has answered', async () => {

@@ -55,6 +55,8 @@ export function createLiveActions(surroundings: Surroundings) {
   });
   /** By session, the latest last: who is done leaves the others at work. */
   const bySession = new Map<string, Activity>();
+  /** Sessions that no group at work had: the assistant's, say, in another window. */
+  const foreignIds = new Set<string>();
   /** Null where nobody has told yet. */
   const actions = atom<Readonly<Record<string, LiveAction | null>>>({});
   let areApprovalsRead = false;
@@ -110,6 +112,8 @@ export function createLiveActions(surroundings: Surroundings) {
     areSeatsFound = answers.every(Boolean);
     if (areSeatsFound) seatRepeats.end();
     else seatRepeats.noteFailure();
+    // One that is over by now may have been a group's.
+    for (const id of unplaced) if (areSeatsFound && bySession.has(id) && !seatOf(id)) foreignIds.add(id);
     publish();
   }
 
@@ -162,7 +166,7 @@ export function createLiveActions(surroundings: Surroundings) {
       const isDone = type === 'completed' || kind === 'turn_completed';
       const isBrokenOff = type === 'error' || type === 'cancelled';
       if (isDone || isBrokenOff || (type === 'event' && endsTurn(envelope.event))) {
-        if (seat || current) onWork(seat?.teamId);
+        if (seat || (current && !foreignIds.has(sessionId))) onWork(seat?.teamId);
         if (isDone && current?.hasAsked)
           begin(sessionId, { ...current, verbPhrase: answerPhrase(), isWaiting: true });
         else if (current) endWhere((id) => id === sessionId);
