@@ -97,7 +97,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-it('takes letters that nobody else wants', async () => {
+it('takes letters and Backspace where nobody else wants them', async () => {
   await show();
   const [button, tree] = ['button', 'div'].map((name) => document.createElement(name));
   document.body.append(button ?? '', tree ?? '');
@@ -109,19 +109,9 @@ it('takes letters that nobody else wants', async () => {
   expect([draft(), document.activeElement]).toEqual(['', button]);
   await sendKey('So');
   expect(draft()).toBe('So');
-  // A text that is begun takes blanks, too, from the conversation but not from what is read beside it.
-  const [beside, messages] = [0, 1].map(() => document.createElement('section'));
-  const conversation = document.querySelector('[data-composer]')?.parentElement;
-  conversation?.toggleAttribute('data-conversation', true);
-  conversation?.append(messages ?? '');
-  document.body.append(beside ?? '');
-  for (const section of [beside, messages]) {
-    if (section) section.tabIndex = -1;
-    section?.focus();
-    await sendKey(' ');
-  }
-  await sendKey('far');
-  expect(draft()).toBe('So far');
+  button?.focus();
+  await sendKey('{Backspace}ay');
+  expect(draft()).toBe('Say');
 });
 
 it('takes a picture along that was pasted right before Enter, and shows that it is coming', async () => {

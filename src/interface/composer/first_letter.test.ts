@@ -17,14 +17,14 @@ const press = (keys: string, isMac: boolean) => {
   );
 };
 
-it('tells letters, digits, signs and pasting from all other keys', () => {
-  const keys = ['a', 'é', '字', '7', '/', ' ', 'Ctrl+v', 'Ctrl+м', 'Ctrl+Alt+AltGraph+@'];
+it('tells letters, digits, signs, pasting and deleting from all other keys', () => {
+  const keys = ['a', 'é', '字', '7', '/', 'Backspace', 'Ctrl+v', 'Ctrl+м', 'Ctrl+Alt+AltGraph+@'];
   const macKeys = ['a', 'Meta+v', 'Alt+@'];
   expect([keys.filter((key) => press(key, false)), macKeys.filter((key) => press(key, true))]).toEqual([
     keys,
     macKeys,
   ]);
-  const others = ['Enter', 'Escape', 'ArrowUp', 'F5', 'Ctrl+c', 'Alt+f', 'Meta+v', 'Ctrl+Alt+v'];
+  const others = [' ', 'Enter', 'Escape', 'ArrowUp', 'F5', 'Ctrl+c', 'Alt+f', 'Meta+v', 'Ctrl+Alt+v'];
   expect(others.filter((key) => press(key, false))).toEqual([]);
   expect(['Ctrl+v', 'Meta+c', 'Meta+Alt+v'].filter((key) => press(key, true))).toEqual([]);
 });

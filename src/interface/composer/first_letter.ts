@@ -9,15 +9,24 @@ export const OWN_LETTERS = `input, select, textarea, iframe, [contenteditable], 
 
 type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'>;
 
-/** A letter, digit or sign, or what pastes. */
-export function isWritingKey(event: PressedKey, isMac: boolean): boolean {
-  const { key, code, ctrlKey, metaKey, altKey } = event;
+/** Such as Ctrl+V, on a Mac with the other key. Other alphabets have the same keys for them. */
+export function isCommandKey(
+  { key, code, ctrlKey, metaKey, altKey }: PressedKey,
+  letter: string,
+  isMac = getDesktopPlatform() === 'macos',
+): boolean {
+  const pressed = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
+  const isCommand = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey;
+  return isCommand && !altKey && pressed.toLowerCase() === letter;
+}
+
+/** A letter, digit or sign, or what pastes or deletes. A blank turns pages and presses buttons. */
+export function isWritingKey(event: PressedKey, isMac = getDesktopPlatform() === 'macos'): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
   // On some keyboards it is how one writes "@".
   const isSignKey = event.getModifierState('AltGraph') || (isMac && altKey && !ctrlKey && !metaKey);
-  if (isSignKey || !(ctrlKey || metaKey || altKey)) return [...key].length === 1;
-  // Other alphabets paste with the same key.
-  const letter = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
-  return letter.toLowerCase() === 'v' && !altKey && (isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey);
+  if (!isSignKey && (ctrlKey || metaKey || altKey)) return isCommandKey(event, 'v', isMac);
+  return key === 'Backspace' || (key !== ' ' && [...key].length === 1);
 }
 
 /** Neither on another screen nor behind a drawer that fills the page. */
@@ -26,25 +35,15 @@ function isOnShow(element: HTMLElement): boolean {
   return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/** A blank presses buttons, and turns the pages of what stands beside the conversation. */
-const takesBlank = (focused: Element | null, composer: HTMLElement | null) =>
-  !!composer?.closest('[data-conversation]')?.contains(focused) &&
-  !focused?.closest('button, summary, [role="button"], audio, video');
-
 /** Who has just pressed a button or selected a text goes on writing without a way back into the field. */
-export function useFirstLetter(composer: RefObject<HTMLElement | null>, { draft, focus }: DraftEditor): void {
+export function useFirstLetter(composer: RefObject<HTMLElement | null>, { focus }: DraftEditor): void {
   useEffect(() => {
     const lead = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || event.isComposing) return;
-      if (!isWritingKey(event, getDesktopPlatform() === 'macos')) return;
-      const { activeElement } = document;
-      if (activeElement?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen()) return;
-      // It begins no text.
-      if (event.key === ' ' && !(draft.get().length > 0 && takesBlank(activeElement, composer.current)))
-        return;
+      if (event.defaultPrevented || event.isComposing || !isWritingKey(event)) return;
+      if (document.activeElement?.closest(OWN_LETTERS) || isDialogOpen() || isLayerOpen()) return;
       if (composer.current && isOnShow(composer.current)) focus();
     };
     window.addEventListener('keydown', lead);
     return () => window.removeEventListener('keydown', lead);
-  }, [composer, draft, focus]);
+  }, [composer, focus]);
 }

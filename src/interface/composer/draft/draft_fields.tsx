@@ -29,6 +29,7 @@ interface DraftFieldProps {
 const sharedAttributes = ({ listId, activeOptionId, onWritingChange }: DraftFieldProps) => ({
   onFocus: () => onWritingChange(true),
   onBlur: () => onWritingChange(false),
+  'data-message-field': '',
   'aria-autocomplete': 'list' as const,
   'aria-controls': listId,
   'aria-activedescendant': activeOptionId,

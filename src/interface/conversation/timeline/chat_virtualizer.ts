@@ -1,6 +1,6 @@
 import { cancelScrollAnchorHold, isScrollAnchorActive } from '../../design/collapsible/scroll_anchor';
 import { ReadingPlace } from './reading_place';
-import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layout';
+import { findRows, type RowRange, rowsWithin, stackRows, type VirtualItem } from './row_layout';
 
 /** As near to its end as this the list counts as being there. */
 const BOTTOM_DISTANCE = 48;
@@ -11,6 +11,8 @@ const OVERSCAN = 600;
 /** Smaller changes of a height would only make the view tremble. */
 const LEAST_CHANGE = 0.5;
 const LEAST_ROW = 20;
+/** Of longer selections only the messages at the ends stay in the page. */
+export const MOST_SELECTED = 100;
 const SMOOTH_SCROLL_MS = 600;
 
 export interface VirtualRowOptions<Item> {
@@ -18,8 +20,10 @@ export interface VirtualRowOptions<Item> {
   estimateSize(item: Item): number;
   /** The user has scrolled up to the beginning; asked again with every further step. */
   onLoadEarlier?(): void;
-  /** The messages don't fill the view, so nobody can scroll up to earlier ones. */
+  /** The messages don't fill the view, so nobody can scroll up to earlier ones, or all of them were selected. */
   onUnfilled?(): void;
+  /** Earlier items are still to be read. */
+  hasMore?: boolean;
 }
 
 interface ScrollTarget {
@@ -42,8 +46,8 @@ interface HeldRow {
 }
 
 /**
- * Lays out the messages of a long conversation and keeps the scroll position right. Only the rows in view exist
- * in the page; the latest message, the tail, stands below them and always does.
+ * Lays out the messages of a long conversation and keeps the scroll position right. Only the rows in view and those
+ * that are selected exist in the page; the latest message, the tail, stands below them and always does.
  *
  * The list either follows its end, until the user scrolls up, or the first thing in view stays where it is,
  * whatever comes, goes or grows above it. Both are done before the page is painted: a change of the layout has
@@ -71,6 +75,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private isPressed = false;
   private selectedAtPress = readSelected();
   private hasSelected = false;
+  /** In this list; without any, the place of the last click, from which a click with Shift selects. */
+  private selected: Range | null = null;
   private smoothScroll: ReturnType<typeof setTimeout> | undefined;
   /** The user has scrolled up, with the event still to come. */
   private isLeavingEnd = false;
@@ -78,6 +84,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private readonly reading = new ReadingPlace();
   /** What didn't fill the view when earlier messages were asked for: where none come, nothing is asked again. */
   private unfilledItems: readonly Item[] | undefined;
+  private readsAll = false;
 
   /** The messages that exist in the page, the tail included. */
   private readonly elements = new Map<string, Element>();
@@ -98,11 +105,11 @@ export class ChatVirtualizer<Item extends { id: string }> {
 
   /** The rows to draw; the very same list as long as nothing about them changes. */
   get virtualItems(): readonly VirtualItem[] {
-    const { first, last } = this.findRange();
     const offsets = this.currentOffsets();
-    const items = this.items.slice(first, last + 1).map(({ id: key }, place): VirtualItem => {
-      const [start = 0, end = 0] = offsets.subarray(first + place, first + place + 2);
-      return { index: first + place, key, start, size: end - start, end };
+    const items = this.findDrawn().flatMap((index): VirtualItem[] => {
+      const [start = 0, end = 0] = offsets.subarray(index, index + 2);
+      const key = this.items[index]?.id;
+      return key === undefined ? [] : [{ index, key, start, size: end - start, end }];
     });
     const isSame = (item: VirtualItem, place: number) => {
       const drawn = this.drawnItems[place];
@@ -110,6 +117,21 @@ export class ChatVirtualizer<Item extends { id: string }> {
     };
     if (items.length !== this.drawnItems.length || !items.every(isSame)) this.drawnItems = items;
     return this.drawnItems;
+  }
+
+  /** From the first to the last message of which something is selected; an index behind the last row means the tail. */
+  get selectedRows(): RowRange | undefined {
+    const { selected, container } = this;
+    if (!selected || !container) return undefined;
+    const indexOf = (node: Node, otherwise: number) => {
+      const element = node instanceof Element ? node : node.parentElement;
+      const key = element?.closest('[data-message-id]')?.getAttribute('data-message-id') ?? '';
+      return this.elements.get(key)?.contains(node)
+        ? (this.indexes.get(key) ?? this.items.length)
+        : otherwise;
+    };
+    const first = indexOf(selected.startContainer, 0);
+    return { first, last: selected.collapsed ? first : indexOf(selected.endContainer, this.items.length) };
   }
 
   /** The height of all rows together. */
@@ -160,7 +182,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
     container.addEventListener('wheel', ({ deltaY }) => this.handleWheel(deltaY), options);
     container.addEventListener(
       'pointerdown',
-      ({ target, offsetX, button }) => {
+      ({ target, offsetX, button, shiftKey }) => {
+        if (shiftKey) this.selectFromLastClick();
         if (target === container && offsetX >= container.clientWidth) this.setDraggingScrollbar(true);
         else if (button === 0) this.setPressed(true);
       },
@@ -168,6 +191,9 @@ export class ChatVirtualizer<Item extends { id: string }> {
     );
     window.addEventListener('pointerup', release, options);
     window.addEventListener('pointercancel', release, options);
+    document.addEventListener('selectionchange', () => this.followSelection(), options);
+    // After everybody who gives the focus, and with it the selection, to another place.
+    window.addEventListener('click', (event) => this.noteClick(event), options);
     return () => {
       listening.abort();
       this.observer.unobserve(container);
@@ -199,7 +225,15 @@ export class ChatVirtualizer<Item extends { id: string }> {
   /** A conversation has been opened: shows its end. */
   resetForSession(): void {
     this.isDragging = false;
+    this.readsAll = false;
     this.scrollToBottom();
+  }
+
+  /** Also what is still to be read. */
+  selectAll(): void {
+    if (this.container) getSelection()?.selectAllChildren(this.container);
+    this.readsAll = true;
+    this.fillView();
   }
 
   scrollToBottom(isSmooth = false): void {
@@ -261,6 +295,25 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.hasSelected = !isPressed && isNew && this.isAtBottom && this.isSelected();
     if (isPressed) this.readPosition();
     else this.placeView();
+  }
+
+  private followSelection(): void {
+    const selection = getSelection();
+    const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+    if (range && this.container && range.intersectsNode(this.container)) this.selected = range;
+    else if (this.selected && !this.selected.collapsed) this.selected = null;
+    else return;
+    this.drawMissing();
+  }
+
+  private noteClick({ target, clientX, clientY }: MouseEvent): void {
+    if (!(target instanceof Node) || !this.container?.contains(target) || this.isSelected()) return;
+    this.selected = document.caretRangeFromPoint(clientX, clientY);
+  }
+
+  private selectFromLastClick(): void {
+    if (!this.selected?.collapsed) return;
+    getSelection()?.collapse(this.selected.startContainer, this.selected.startOffset);
   }
 
   private isSelected(): boolean {
@@ -399,7 +452,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
     const { container, items, options } = this;
     if (!container || !options.onUnfilled || items === this.unfilledItems) return;
     // Hidden, it has no height.
-    if (container.clientHeight === 0 || container.scrollHeight > container.clientHeight) return;
+    const isFilled = container.clientHeight === 0 || container.scrollHeight > container.clientHeight;
+    if (isFilled && !this.readsAll) return;
     this.unfilledItems = items;
     options.onUnfilled();
   }
@@ -412,9 +466,12 @@ export class ChatVirtualizer<Item extends { id: string }> {
     const read = this.isReading() ? this.findFirstInView(top) : undefined;
     if (read) this.reading.remember(read.element, this.container);
     else this.reading.forget();
-    const { first, last } = this.findRange();
-    const isDrawn = this.drawnItems.at(0)?.index === first && this.drawnItems.at(-1)?.index === last;
-    if (!isDrawn && last >= first) this.redraw();
+    this.drawMissing();
+  }
+
+  private drawMissing(): void {
+    const drawn = this.drawnItems;
+    if (this.virtualItems !== drawn) this.redraw();
   }
 
   private distanceToEnd(): number {
@@ -453,6 +510,15 @@ export class ChatVirtualizer<Item extends { id: string }> {
       this.items.map((item) => this.sizes.get(item.id) ?? this.options.estimateSize(item)),
     );
     return this.offsets;
+  }
+
+  private findDrawn(): number[] {
+    const selected = this.selectedRows;
+    if (!selected) return rowsWithin(this.findRange());
+    const { first, last } = selected;
+    const isLong = last - first >= MOST_SELECTED || (first === 0 && this.readsAll && this.options.hasMore);
+    const ends = isLong ? [first, last] : rowsWithin(selected);
+    return [...new Set([...rowsWithin(this.findRange()), ...ends])].toSorted((one, other) => one - other);
   }
 
   private findRange(): RowRange {

@@ -31,6 +31,7 @@ import {
   isTurnStart,
 } from './flow_rules';
 import { useHistoryWindow } from './history_window';
+import { useLongCopies } from './long_copies';
 import { MessageRow } from './message_row';
 import { useChatVirtualizer } from './use_chat_virtualizer';
 import './message_flow.css';
@@ -38,7 +39,7 @@ import './message_flow.css';
 /** What a screen can ask of its list. */
 export type MessageFlowHandle = Pick<
   ChatVirtualizer<ChatMessage>,
-  'isAtBottom' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey'
+  'isAtBottom' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey' | 'selectAll'
 >;
 
 export interface ConversationMessageFlowProps extends MessageHandlers {
@@ -125,13 +126,22 @@ function MessageList({
     if (hidden > 0) reveal();
     else if (hasMoreHistory && !loadingEarlier) onLoadEarlier?.();
   };
+  const hasMore = virtualized && hasMoreHistory;
   const virtualizer = useChatVirtualizer(history, container, {
     estimateSize: estimateMessageHeight,
     onLoadEarlier: loadEarlier,
-    onUnfilled: virtualized && hasMoreHistory && !loadingEarlier ? onLoadEarlier : undefined,
+    onUnfilled: hasMore && !loadingEarlier ? onLoadEarlier : undefined,
+    hasMore,
   });
   const { isAtBottom, measureElement, virtualItems, totalSize } = virtualizer;
   useImperativeHandle(ref, () => virtualizer, [virtualizer]);
+  useLongCopies({
+    container,
+    virtualizer,
+    messages: shown,
+    hasMore,
+    loadingEarlier,
+  });
   useEffect(() => onAtBottomChange?.(isAtBottom), [isAtBottom, onAtBottomChange]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: begins anew with each session.

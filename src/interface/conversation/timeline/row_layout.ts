@@ -13,6 +13,9 @@ export interface RowRange {
   last: number;
 }
 
+export const rowsWithin = ({ first, last }: RowRange): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, place) => first + place);
+
 /** Row `i` reaches from offset `i` to offset `i + 1`, so the last one is the height of them all. */
 export function stackRows(sizes: readonly number[]): Float64Array {
   const offsets = new Float64Array(sizes.length + 1);

@@ -1,0 +1,138 @@
+import { useEffect } from 'react';
+import { isCommandKey, OWN_LETTERS } from '../composer/first_letter';
+import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
+import { isEditableTarget } from '../design/editable_target';
+
+const MESSAGE_FIELD = '[data-message-field]';
+const BUTTON = 'button, summary, [role="button"]';
+/** What is clicked for a purpose of its own. */
+const PURPOSE = `a, audio, label, video, ${BUTTON}, ${OWN_LETTERS}`;
+/** What an arrow scrolls, in pixels. */
+const LINE = 40;
+
+interface Conversation {
+  stage: HTMLElement | null;
+  scroller: HTMLElement | null;
+  composer: HTMLElement | null;
+  list: MessageFlowHandle | null;
+}
+
+const canScroll = (element: Element, axis: 'overflow' | 'overflowY') =>
+  /auto|scroll/.test(getComputedStyle(element)[axis]);
+
+/** Fields and boxes within the messages that scroll by themselves. */
+const hasOwnKeys = (target: EventTarget) =>
+  target instanceof Element &&
+  (target.matches(OWN_LETTERS) ||
+    (target.scrollHeight > target.clientHeight && canScroll(target, 'overflowY')));
+
+function isScrollbar({ target, offsetX, offsetY }: MouseEvent): boolean {
+  if (!(target instanceof Element) || !canScroll(target, 'overflow')) return false;
+  return offsetX >= target.clientWidth || offsetY >= target.clientHeight;
+}
+
+/** To compare the selection with a later one. */
+function readSelection() {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
+  return [anchorNode, anchorOffset, focusNode, focusOffset];
+}
+
+/**
+ * Who has clicked into a conversation writes his next message, and an input method needs the field before the first
+ * letter comes. So the field has the focus, and what its text has no use for goes to the conversation.
+ */
+function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }: Conversation): () => void {
+  let selectedAtPress = readSelection();
+  /** A click into the conversation was the last that the user did about the field. */
+  let isFieldPassedOver = false;
+
+  function press(event: MouseEvent): void {
+    selectedAtPress = readSelection();
+    const { target, button } = event;
+    const focused = document.activeElement;
+    if (!(target instanceof Element) || !isEditableTarget(focused) || !stage.contains(focused)) return;
+    // What can be dragged needs its press.
+    const isButton = target.closest(BUTTON) && !target.closest('img, a, [draggable="true"]');
+    const opensMenu = button === 2 && scroller.contains(target) && !target.closest(OWN_LETTERS);
+    // An input method may be in the middle of a word.
+    if (isButton || opensMenu || isScrollbar(event)) event.preventDefault();
+  }
+
+  const isOwnPlace = (event: Event) => {
+    const path = event.composedPath();
+    return path.slice(0, path.indexOf(scroller)).some(hasOwnKeys);
+  };
+
+  function leadToField(event: MouseEvent): void {
+    if (!(event.target instanceof Element) || event.target.closest(PURPOSE) || isOwnPlace(event)) return;
+    // A click into the selection ends it only after this event.
+    const isEnding =
+      event.detail === 1 &&
+      !event.shiftKey &&
+      readSelection().every((end, index) => end === selectedAtPress[index]);
+    if (!isEnding && getSelection()?.isCollapsed === false) return;
+    composer?.querySelector<HTMLElement>(MESSAGE_FIELD)?.focus();
+    isFieldPassedOver = true;
+  }
+
+  /** Whether the text that is being written has no use for the key. */
+  function isLeft(key: string, field: Element): boolean {
+    if (field instanceof HTMLTextAreaElement && field.value === '') return true;
+    return key.startsWith('Page') && field.scrollHeight <= field.clientHeight;
+  }
+
+  function pressKey(event: KeyboardEvent): void {
+    const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event;
+    if (event.defaultPrevented || event.isComposing || !(target instanceof Element)) return;
+    const isInField = target.matches(MESSAGE_FIELD);
+    const isInConversation = scroller.contains(target) && !isOwnPlace(event);
+    if (isCommandKey(event, 'a')) {
+      if (!list || !(isInField ? isFieldPassedOver : isInConversation)) return;
+      event.preventDefault();
+      scroller.focus();
+      list.selectAll();
+      return;
+    }
+    if (altKey || metaKey || (ctrlKey && key === ' ') || (shiftKey && key !== ' ')) return;
+    if (key === 'End' && list && (isInConversation || (isInField && isLeft(key, target)))) {
+      // To the browser the end is where it was: answers grow, and diagrams on the way turn out higher.
+      event.preventDefault();
+      list.scrollToBottom(true);
+      return;
+    }
+    if (!isInField || !isLeft(key, target)) return;
+    // In a low window the composer may cover all of it.
+    const page = 0.85 * Math.max(60, scroller.clientHeight - (composer?.offsetHeight ?? 0));
+    const distances: Record<string, number> = {
+      ArrowUp: -LINE,
+      ArrowDown: LINE,
+      PageUp: -page,
+      PageDown: page,
+      ' ': shiftKey ? -page : page,
+      Home: -scroller.scrollHeight,
+    };
+    const top = distances[key];
+    if (top === undefined) return;
+    event.preventDefault();
+    scroller.scrollBy({ top });
+  }
+
+  const stop = new AbortController();
+  const options = { signal: stop.signal };
+  const noteWriting = () => {
+    isFieldPassedOver = false;
+  };
+  window.addEventListener('pointerdown', noteWriting, { ...options, capture: true });
+  stage.addEventListener('input', noteWriting, options);
+  stage.addEventListener('mousedown', press, options);
+  scroller.addEventListener('click', leadToField, options);
+  stage.addEventListener('keydown', pressKey, options);
+  return () => stop.abort();
+}
+
+export function useConversationKeys({ stage, scroller, composer, list }: Conversation): void {
+  useEffect(
+    () => (stage && scroller ? watchKeys(stage, scroller, { stage, scroller, composer, list }) : undefined),
+    [stage, scroller, composer, list],
+  );
+}
