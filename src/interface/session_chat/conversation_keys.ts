@@ -71,7 +71,10 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
       !event.shiftKey &&
       readSelection().every((end, index) => end === selectedAtPress[index]);
     if (!isEnding && getSelection()?.isCollapsed === false) return;
-    composer?.querySelector<HTMLElement>(MESSAGE_FIELD)?.focus();
+    const field = composer?.querySelector<HTMLElement>(MESSAGE_FIELD);
+    // What was selected in it would give way to the next letter, and keep a double click from selecting a word.
+    if (field instanceof HTMLTextAreaElement) field.selectionStart = field.selectionEnd;
+    field?.focus();
     isFieldPassedOver = true;
   }
 

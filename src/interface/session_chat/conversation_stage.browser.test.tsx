@@ -44,6 +44,61 @@ it('is scrolled by keys after a click into it', async () => {
   root.unmount();
 });
 
+it('leads who clicks into it to the message field, and takes the keys for which that has no use', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };
+  const messages = Array.from({ length: 60 }, (_, line): ChatMessage => {
+    const parts = [{ id: `${line}t`, type: 'text', text: `Line ${line}.`, state: 'done' }] as const;
+    return { id: `${line}`, role: 'assistant', parts: [...parts], createdAt: '', status: 'complete' };
+  });
+  root.render(
+    <div style={{ display: 'flex', height: 400 }}>
+      <ConversationStage {...ids} composer={<textarea aria-label="Words" data-message-field="" />}>
+        {(room) => <ConversationMessageFlow {...room} sessionId="s" messages={messages} />}
+      </ConversationStage>
+    </div>,
+  );
+  const field = page.getByLabelText('Words');
+  await expect.element(page.getByText('Line 59.')).toBeVisible();
+  const scroller = page.getByTestId('scroller').element();
+  const words = page.getByText('Line 25.');
+  const onWords = { position: { x: 10, y: 10 } };
+  /** Which of the keys scroll. */
+  const findScrolling = async (...keys: string[]) => {
+    const found: string[] = [];
+    for (const key of keys) {
+      scroller.scrollTop = 1000;
+      await userEvent.keyboard(key);
+      if (scroller.scrollTop !== 1000) found.push(key);
+    }
+    return found;
+  };
+  scroller.scrollTop = 1000;
+  await expect.element(words).toBeVisible();
+  // A click ends what was selected, also one into the selection itself.
+  getSelection()?.selectAllChildren(words.element());
+  await userEvent.click(words, onWords);
+  expect([document.activeElement, String(getSelection())]).toEqual([field.element(), '']);
+  const keys = ['{PageUp}', '{PageDown}', '{Home}', '{ArrowUp}', '{ArrowDown}', ' '];
+  expect(await findScrolling(...keys)).toEqual(keys);
+  await userEvent.keyboard('word');
+  expect(await findScrolling(...keys)).toEqual(['{PageUp}', '{PageDown}']);
+  await userEvent.keyboard('{Enter}'.repeat(9));
+  expect(await findScrolling(...keys)).toEqual([]);
+
+  const readFocus = async (press: () => Promise<void>, key: string) => {
+    scroller.scrollTop = 1000;
+    await press();
+    await userEvent.keyboard(key);
+    return document.activeElement;
+  };
+  expect(await readFocus(() => userEvent.click(field), '{Control>}a{/Control}')).toBe(field.element());
+  expect(await readFocus(() => userEvent.dblClick(words, onWords), ' ')).toBe(scroller);
+  expect(await readFocus(() => userEvent.click(words, onWords), '{Control>}a{/Control}')).toBe(scroller);
+  expect(getSelection()?.containsNode(page.getByText('Line 59.').element(), true)).toBe(true);
+  root.unmount();
+});
+
 it('leaves the focus in the text when a button is pressed in mid-sentence', async () => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const ids = { scrollerTestId: 'scroller', composerTestId: 'composer', jumpTestId: 'jump' };

@@ -12,7 +12,11 @@ import {
   setMarkdownResourceRenderer,
 } from '../../rich_content/elements/resource_renderer';
 import { activeLocale } from '../../texts/active_locale';
-import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
+import {
+  ConversationMessageFlow,
+  type ConversationMessageFlowProps,
+  type MessageFlowHandle,
+} from './conversation_message_flow';
 
 let root: Root;
 let bridge: ScriptedBridge;
@@ -357,6 +361,57 @@ it('folds earlier messages away beside other lists, and unfolds them in place', 
   expect(onLoadEarlier).not.toHaveBeenCalled();
   await earlier.click();
   expect(onLoadEarlier).toHaveBeenCalled();
+});
+
+/** What another program gets; nothing when it comes later. */
+function copySelection(): string {
+  const clipboardData = new DataTransfer();
+  const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+  const place = getSelection()?.anchorNode;
+  (place instanceof Element ? place : place?.parentElement)?.dispatchEvent(event);
+  return clipboardData.getData('text/plain');
+}
+const linesOf = (text: string) => [...text.matchAll(/Line (\d+)/g)].map(([, number]) => Number(number));
+const numbersFrom = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, place) => first + place);
+
+it('holds and copies all that is selected, however far it reaches', async () => {
+  const messages = Array.from({ length: 400 }, (_, index) => makeMessage(`n${index}`, `Line ${index}.`));
+  await open({ messages });
+  const textOf = (id: string) => document.querySelector(`.message-row[data-message-id="${id}"] p`) as Node;
+  getSelection()?.collapse(textOf('n390'), 1);
+  for (const [distance, first] of [
+    [3000, 'n350'],
+    [30_000, 'n2'],
+  ] as const) {
+    scroller().scrollTop -= distance;
+    await vi.waitFor(() => expect(textOf(first)).toBeTruthy());
+    getSelection()?.extend(textOf(first), 0);
+    await watch(distanceToEnd, 4);
+    const isNear = first === 'n350';
+    expect(linesOf(isNear ? String(getSelection()) : copySelection())).toEqual(
+      numbersFrom(Number(first.slice(1)), 390),
+    );
+  }
+  expect(document.querySelectorAll('.message-row').length).toBeLessThan(60);
+});
+
+it('copies a conversation with what is still to be read', async () => {
+  const copied = vi.fn(async (_: string) => {});
+  bridge = scriptBridge({ writeClipboardText: copied });
+  const messages = Array.from({ length: 60 }, (_, index) => makeMessage(`n${index}`, `Line ${index}.`));
+  const onLoadEarlier = vi.fn();
+  const list: { current: MessageFlowHandle | null } = { current: null };
+  await open({ messages: messages.slice(40), hasMoreHistory: true, onLoadEarlier, ref: list });
+  list.current?.selectAll();
+  expect(copySelection()).toBe('');
+  for (const first of [20, 0]) {
+    await vi.waitFor(() => expect(onLoadEarlier).toHaveBeenCalled());
+    onLoadEarlier.mockClear();
+    await open({ messages: messages.slice(first), hasMoreHistory: first > 0, onLoadEarlier, ref: list });
+  }
+  await vi.waitFor(() => expect(copied).toHaveBeenCalled());
+  expect(linesOf(String(copied.mock.lastCall))).toEqual(numbersFrom(0, 59));
 });
 
 it('names who speaks, and tells what waits for the user and that an answer is whole', async () => {
