@@ -334,7 +334,8 @@ it('keeps a message as the reader left it when newer ones come', async () => {
   await expect.element(option).toHaveTextContent('Blue[U+000A][U+E0041]');
   await option.click();
   await page.getByTestId('inline-ask-custom-input').fill('Rather gr');
-  // Far away it isn't even drawn.
+  // Far from the view and the last click it isn't even drawn.
+  await page.getByText('Found it.').click();
   scroller().scrollTop = 0;
   await expect.poll(() => page.getByText('思考了 3 秒').query()).toBeNull();
   scroller().scrollTop = scroller().scrollHeight;
