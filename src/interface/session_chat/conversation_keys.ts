@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isComposingKey } from '../composer/draft/text_fields';
 import { isCommandKey, OWN_LETTERS } from '../composer/first_letter';
 import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
 import { isEditableTarget } from '../design/editable_target';
@@ -45,6 +46,8 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
   let selectedAtPress = readSelection();
   /** A click into the conversation was the last that the user did about the field. */
   let isFieldPassedOver = false;
+  /** What was clicked there, where it is wider than its place. */
+  let wideBox: Element | undefined;
 
   function press(event: MouseEvent): void {
     selectedAtPress = readSelection();
@@ -71,6 +74,10 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
       !event.shiftKey &&
       readSelection().every((end, index) => end === selectedAtPress[index]);
     if (!isEnding && getSelection()?.isCollapsed === false) return;
+    wideBox = event
+      .composedPath()
+      .filter((box) => box instanceof Element)
+      .find((box) => box.scrollWidth > box.clientWidth && canScroll(box, 'overflow'));
     const field = composer?.querySelector<HTMLElement>(MESSAGE_FIELD);
     // What was selected in it would give way to the next letter, and keep a double click from selecting a word.
     if (field instanceof HTMLTextAreaElement) field.selectionStart = field.selectionEnd;
@@ -86,7 +93,7 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
 
   function pressKey(event: KeyboardEvent): void {
     const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event;
-    if (event.defaultPrevented || event.isComposing || !(target instanceof Element)) return;
+    if (event.defaultPrevented || isComposingKey(event) || !(target instanceof Element)) return;
     const isInField = target.matches(MESSAGE_FIELD);
     const isInConversation = scroller.contains(target) && !isOwnPlace(event);
     if (isCommandKey(event, 'a')) {
@@ -106,18 +113,21 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
     if (!isInField || !isLeft(key, target)) return;
     // In a low window the composer may cover all of it.
     const page = 0.85 * Math.max(60, scroller.clientHeight - (composer?.offsetHeight ?? 0));
-    const distances: Record<string, number> = {
-      ArrowUp: -LINE,
-      ArrowDown: LINE,
-      PageUp: -page,
-      PageDown: page,
-      ' ': shiftKey ? -page : page,
-      Home: -scroller.scrollHeight,
+    const distances: Record<string, [number, number]> = {
+      ArrowLeft: [-LINE, 0],
+      ArrowRight: [LINE, 0],
+      ArrowUp: [0, -LINE],
+      ArrowDown: [0, LINE],
+      PageUp: [0, -page],
+      PageDown: [0, page],
+      ' ': [0, shiftKey ? -page : page],
+      Home: [0, -scroller.scrollHeight],
     };
-    const top = distances[key];
-    if (top === undefined) return;
+    const distance = distances[key];
+    if (!distance) return;
     event.preventDefault();
-    scroller.scrollBy({ top });
+    wideBox?.scrollBy(distance[0], 0);
+    scroller.scrollBy(0, distance[1]);
   }
 
   const stop = new AbortController();

@@ -182,8 +182,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     container.addEventListener('wheel', ({ deltaY }) => this.handleWheel(deltaY), options);
     container.addEventListener(
       'pointerdown',
-      ({ target, offsetX, button, shiftKey }) => {
-        if (shiftKey) this.selectFromLastClick();
+      ({ target, offsetX, button }) => {
         if (target === container && offsetX >= container.clientWidth) this.setDraggingScrollbar(true);
         else if (button === 0) this.setPressed(true);
       },
@@ -192,7 +191,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
     window.addEventListener('pointerup', release, options);
     window.addEventListener('pointercancel', release, options);
     document.addEventListener('selectionchange', () => this.followSelection(), options);
-    // After everybody who gives the focus, and with it the selection, to another place.
+    // After everybody who keeps the focus, and with it the selection, where it is or gives it to another place.
+    window.addEventListener('mousedown', (event) => this.selectFromLastClick(event), options);
     window.addEventListener('click', (event) => this.noteClick(event), options);
     return () => {
       listening.abort();
@@ -229,10 +229,15 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.scrollToBottom();
   }
 
-  /** Also what is still to be read. */
   selectAll(): void {
     if (this.container) getSelection()?.selectAllChildren(this.container);
+    this.readAll();
+  }
+
+  /** Asks for earlier messages until none are left; after a failure it has to be called again. */
+  readAll(): void {
     this.readsAll = true;
+    this.unfilledItems = undefined;
     this.fillView();
   }
 
@@ -311,8 +316,9 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.selected = document.caretRangeFromPoint(clientX, clientY);
   }
 
-  private selectFromLastClick(): void {
-    if (!this.selected?.collapsed) return;
+  private selectFromLastClick({ target, shiftKey, defaultPrevented }: MouseEvent): void {
+    if (!shiftKey || defaultPrevented || !this.selected?.collapsed) return;
+    if (!(target instanceof Node) || !this.container?.contains(target)) return;
     getSelection()?.collapse(this.selected.startContainer, this.selected.startOffset);
   }
 

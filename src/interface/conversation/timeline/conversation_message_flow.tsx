@@ -135,13 +135,7 @@ function MessageList({
   });
   const { isAtBottom, measureElement, virtualItems, totalSize } = virtualizer;
   useImperativeHandle(ref, () => virtualizer, [virtualizer]);
-  useLongCopies({
-    container,
-    virtualizer,
-    messages: shown,
-    hasMore,
-    loadingEarlier,
-  });
+  useLongCopies({ container, virtualizer, messages: shown, hasMore });
   useEffect(() => onAtBottomChange?.(isAtBottom), [isAtBottom, onAtBottomChange]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: begins anew with each session.

@@ -7,9 +7,6 @@ import { readAsText } from '../../rich_content/copying/copied_text';
 import { copyTextOf } from '../messages/message_items';
 import { type ChatVirtualizer, MOST_SELECTED } from './chat_virtualizer';
 
-/** So long after one page of history the next one is on its way, unless its reading has failed. */
-const PAUSE_MS = 1000;
-
 function textOf({ parts }: ChatMessage): string {
   const mails = parseAgentMailBlocks(parts);
   return mails.length > 0 ? mails.map(({ cleanBody }) => cleanBody).join('\n\n') : copyTextOf(parts);
@@ -30,13 +27,13 @@ interface CopiedList {
   container: HTMLElement | null;
   virtualizer: ChatVirtualizer<ChatMessage>;
   messages: readonly ChatMessage[];
+  /** Some of it is still to be read. */
   hasMore: boolean;
-  loadingEarlier: boolean;
 }
 
 /** A selection of more messages than the page holds is copied as they were written. */
 export function useLongCopies(list: CopiedList): void {
-  const { container, hasMore, loadingEarlier } = list;
+  const { container, hasMore } = list;
   const latest = useRef(list);
   latest.current = list;
   /** All was copied before all was read. */
@@ -49,8 +46,10 @@ export function useLongCopies(list: CopiedList): void {
       const { first, last } = virtualizer.selectedRows ?? { first: 0, last: 0 };
       const range = getSelection()?.getRangeAt(0);
       if (!range || event.defaultPrevented) return;
-      if (hasMore && range.startContainer === container) setWaiting(true);
-      else if (last - first < MOST_SELECTED) return;
+      if (hasMore && range.startContainer === container) {
+        virtualizer.readAll();
+        setWaiting(true);
+      } else if (last - first < MOST_SELECTED) return;
       else {
         const rowOf = ({ id }: ChatMessage) =>
           container.querySelector(`[data-message-id="${CSS.escape(id)}"]`);
@@ -67,12 +66,18 @@ export function useLongCopies(list: CopiedList): void {
   }, [container]);
 
   useEffect(() => {
-    if (!isWaiting || (hasMore && loadingEarlier)) return;
-    const finish = () => {
-      setWaiting(false);
+    if (!isWaiting) return;
+    const stop = () => setWaiting(false);
+    if (!hasMore) {
+      stop();
       void writeClipboardText(joinTexts(latest.current.messages.map(textOf)));
+    }
+    // The user copies something else meanwhile.
+    document.addEventListener('copy', stop, true);
+    document.addEventListener('cut', stop, true);
+    return () => {
+      document.removeEventListener('copy', stop, true);
+      document.removeEventListener('cut', stop, true);
     };
-    const timer = setTimeout(finish, hasMore ? PAUSE_MS : 0);
-    return () => clearTimeout(timer);
-  }, [isWaiting, hasMore, loadingEarlier]);
+  }, [isWaiting, hasMore]);
 }
