@@ -226,6 +226,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   resetForSession(): void {
     this.isDragging = false;
     this.readsAll = false;
+    this.selected = null;
     this.scrollToBottom();
   }
 
