@@ -204,6 +204,15 @@ it('glides to the end and follows it from there', async () => {
   expect(list.isAtBottom).toBe(true);
 });
 
+it('gets to the end also where the page hears only then of the way up before', async () => {
+  await open(makeMessages(1, 100));
+  await watch(distanceToEnd);
+  scroller().scrollTop = 0;
+  list.scrollToBottom(true);
+  scroller().dispatchEvent(new Event('scrollend'));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
 it('asks for earlier messages as long as those that come leave room in the view', async () => {
   const counts: number[] = [];
   for (const first of [9, 9, 8, 1]) {

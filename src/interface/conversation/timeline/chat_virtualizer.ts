@@ -250,6 +250,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.isAtBottom = true;
     this.bottomSpacerHeight = 0;
     if (isSmooth && this.container) {
+      // What was scrolled before, with the event still to come, is no step away from the end.
+      this.scrollTop = this.container.scrollTop;
       this.smoothScroll = setTimeout(() => this.finishSmoothScroll(), SMOOTH_SCROLL_MS);
       this.container.scrollTo({ top: this.container.scrollHeight, behavior: 'smooth' });
     }
