@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { isComposingKey } from '../composer/draft/text_fields';
 import { isCommandKey, OWN_LETTERS } from '../composer/first_letter';
+import { readSelected } from '../conversation/timeline/chat_virtualizer';
 import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
 import { isEditableTarget } from '../design/editable_target';
 
@@ -11,9 +12,7 @@ const PURPOSE = `a, audio, label, video, ${BUTTON}, ${OWN_LETTERS}`;
 /** What an arrow scrolls, in pixels. */
 const LINE = 40;
 
-interface Conversation {
-  stage: HTMLElement | null;
-  scroller: HTMLElement | null;
+interface Parts {
   composer: HTMLElement | null;
   list: MessageFlowHandle | null;
 }
@@ -32,25 +31,19 @@ function isScrollbar({ target, offsetX, offsetY }: MouseEvent): boolean {
   return offsetX >= target.clientWidth || offsetY >= target.clientHeight;
 }
 
-/** To compare the selection with a later one. */
-function readSelection() {
-  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
-  return [anchorNode, anchorOffset, focusNode, focusOffset];
-}
-
 /**
  * Who has clicked into a conversation writes his next message, and an input method needs the field before the first
  * letter comes. So the field has the focus, and what its text has no use for goes to the conversation.
  */
-function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }: Conversation): () => void {
-  let selectedAtPress = readSelection();
+function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }: Parts): () => void {
+  let selectedAtPress = readSelected();
   /** A click into the conversation was the last that the user did about the field. */
   let isFieldPassedOver = false;
   /** What was clicked there, where it is wider than its place. */
   let wideBox: Element | undefined;
 
   function press(event: MouseEvent): void {
-    selectedAtPress = readSelection();
+    selectedAtPress = readSelected();
     const { target, button } = event;
     const focused = document.activeElement;
     if (!(target instanceof Element) || !isEditableTarget(focused) || !stage.contains(focused)) return;
@@ -72,7 +65,7 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
     const isEnding =
       event.detail === 1 &&
       !event.shiftKey &&
-      readSelection().every((end, index) => end === selectedAtPress[index]);
+      readSelected().every((end, index) => end === selectedAtPress[index]);
     if (!isEnding && getSelection()?.isCollapsed === false) return;
     wideBox = event
       .composedPath()
@@ -143,9 +136,13 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
   return () => stop.abort();
 }
 
-export function useConversationKeys({ stage, scroller, composer, list }: Conversation): void {
+export function useConversationKeys(
+  stage: HTMLElement | null,
+  scroller: HTMLElement | null,
+  { composer, list }: Parts,
+): void {
   useEffect(
-    () => (stage && scroller ? watchKeys(stage, scroller, { stage, scroller, composer, list }) : undefined),
+    () => (stage && scroller ? watchKeys(stage, scroller, { composer, list }) : undefined),
     [stage, scroller, composer, list],
   );
 }

@@ -57,7 +57,7 @@ export function ConversationStage(props: ConversationStageProps) {
   const [isAtBottom, setIsAtBottom] = useState(true);
   useReturnToEnd(scrollElement, list);
   const [composerElement, setComposerElement] = useState<HTMLElement | null>(null);
-  useConversationKeys({ stage, scroller: scrollElement, composer: composerElement, list });
+  useConversationKeys(stage, scrollElement, { composer: composerElement, list });
 
   useLayoutEffect(() => {
     if (!composerElement) {

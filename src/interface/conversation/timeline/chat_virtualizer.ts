@@ -32,8 +32,8 @@ interface ScrollTarget {
   offset?: number;
 }
 
-/** Where the selection begins and ends. */
-function readSelected() {
+/** Where the selection begins and ends, to compare it with a later one. */
+export function readSelected() {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
   return [anchorNode, anchorOffset, focusNode, focusOffset];
 }
