@@ -463,8 +463,8 @@ export class ChatService {
       const answer = this.describeAnswer(turn, status);
       // Another model may have begun it.
       const isTaken = turn.calls.some(({ model, isRefused }) => model === turn.model && !isRefused);
-      const refusals = isTaken ? turn.sent?.refusals : undefined;
-      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, refusals };
+      const without = isTaken ? turn.sent?.without : undefined;
+      const metadata = { ...this.describeUsage(turn, answer.content), ...failure, without };
       messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
     messages.push(...turn.endedTasks.map(taskResultMessage));

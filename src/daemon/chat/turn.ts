@@ -39,8 +39,8 @@ interface SentContext {
   /** As texts: pictures would stay in memory with the turn. */
   messages: readonly object[];
   functions: readonly FunctionOffer[];
-  /** How often the service had refused to be given more; absent where some of it had no room. */
-  refusals?: number;
+  /** What the model was asked without, as its service had refused it; absent where some of the rest had no room. */
+  without?: readonly string[];
 }
 
 /** One turn of the agent: numbers its events, sends them out and keeps what history will show. */

@@ -1,42 +1,46 @@
 import { expect, test } from 'vitest';
 import type { OrderedPart, StoredMessage } from '../sessions/session_records';
-import { findLess, whatWasSaid } from './what_was_said';
+import { whatWasSaid, whatWasTaken } from './what_was_said';
 
 type Line = Partial<StoredMessage> & { content: string };
 
 const model = { providerInstanceId: 'Local', modelId: 'steady' };
 
 const ask = (content: string): Line => ({ role: 'user', content });
-/** An answer, and how often its request was refused. */
+/** An answer; `metadata` has what it was given without, by its place in the conversation. */
 const say = (
   content: string,
-  refusals?: number,
-  status: StoredMessage['status'] = 'completed',
-  more: object = {},
+  metadata: object = { without: [] },
+  more: Partial<StoredMessage> = {},
 ): Line => ({
   role: 'assistant',
   content,
-  status,
   servingProvider: model.providerInstanceId,
   servingModelId: model.modelId,
-  metadataJson: JSON.stringify({ refusals, ...more }),
+  metadataJson: JSON.stringify(metadata),
+  ...more,
 });
-const call: OrderedPart = {
+const other = { servingModelId: 'other' };
+const call = (name: string, step?: number): OrderedPart => ({
   type: 'tool',
-  callId: 'c',
-  name: 'file.read',
+  callId: name,
+  name,
   argumentsJson: '{}',
   resultText: 'Forbidden',
   status: 'success',
-  made: { callId: 'c' },
-};
-const down = say('', undefined, 'failed');
-const filtered = say('', undefined, 'failed', { abandonment: 'refused' });
-const stopped = say('', undefined, 'canceled');
-const next = ask('And now?');
+  made: { callId: name, step },
+});
+const down = say('', {}, { status: 'failed' });
+const filtered = say('', { abandonment: 'refused' }, { status: 'failed' });
+const stopped = say('', {}, { status: 'canceled' });
+const askForWork = (step?: number): Line[] => [
+  ask('A'),
+  say('', {}, { status: 'failed', orderedParts: [call('read', 0), call('hand_out', step)] }),
+];
 
-const refused =
-  '[The service of this model refuses something that was said. It is left out unless it is said again.]';
+const left = ['…', '[My service refuses what was said here. I leave it unless it is said again.]'];
+const leftResult = (names: string) =>
+  `[I have used ${names}. My service refuses what came of it, so I leave it unless I am asked for it again.]`;
 const wasStopped = '[This was stopped. I leave it unless I am asked for it again.]';
 const hasFailed = '[This has failed. I leave it unless I am asked for it again.]';
 
@@ -45,95 +49,116 @@ function store(said: readonly Line[]): StoredMessage[] {
   return said.map((line, seq) => ({ ...common, id: `${seq}`, seq, ...line }));
 }
 
-const read = (said: readonly Line[], refusals: number, reader = model) =>
-  whatWasSaid(store([...said, next]), reader, refusals).flatMap(({ content }) => content || []);
+const read = (said: readonly Line[], isRefused: boolean) =>
+  whatWasSaid(store([...said, ask('And now?')]), model, isRefused)
+    .messages.slice(0, -1)
+    .flatMap(({ content, orderedParts = [] }) => [
+      ...orderedParts.flatMap((part) => (part.type === 'tool' ? part.name : [])),
+      ...(content ? [content] : []),
+    ]);
 
-test.each<[what: string, said: Line[], whole: string[], afterOne: string[], afterTwo: string[]]>([
+const all = (...texts: string[]): [string[], string[]] => [texts, texts];
+const without = (place: string, times: number) =>
+  [...Array(times)].flatMap(() => [ask('And?'), say('Yes', { without: [place] })]);
+const answers = (times: number) => [...Array(times)].flatMap(() => ['And?', 'Yes']);
+
+test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>([
   [
-    'a question that has failed',
-    [ask('A'), say('B', 0), ask('C'), down],
+    'all that it has taken',
+    [ask('A'), say('B'), ask('C'), say('D', undefined, other)],
+    ...all('A', 'B', 'C', 'D'),
+  ],
+  [
+    'what its service has failed at',
+    [ask('A'), say('B'), ask('C'), down],
     ['A', 'B', 'C'],
-    ['A', 'B', 'C'],
-    ['A', 'B', refused],
+    ['A', 'B', ...left],
   ],
   [
-    'what was stopped',
-    [ask('A'), stopped, ask('B'), say('C', undefined, 'canceled')],
-    ['A', wasStopped, 'B', 'C', wasStopped],
-    [refused, 'B', 'C', wasStopped],
-    [refused, 'B', 'C', wasStopped],
-  ],
-  ['nothing that was taken later', [ask('A'), down, ask('B'), say('B', 0)], ...same('A', 'B', 'B')],
-  [
-    'what a later answer was asked without',
-    [ask('A'), down, ask('B'), say('C', 2), ask('D'), down, ask('E'), say('F', 1)],
-    ['A', 'B', 'C', 'D', 'E', 'F'],
-    [refused, 'B', 'C', 'D', 'E', 'F'],
-    [refused, 'B', 'C', 'D', 'E', 'F'],
-  ],
-  [
-    'results that nobody has read',
-    [ask('A'), { ...say('B', 0, 'failed'), orderedParts: [{ type: 'text', text: 'B' }, call] }],
-    ['A', 'B'],
-    ['A', 'B'],
-    ['A', 'B', refused],
-  ],
-  [
-    'half an answer before a question that has failed',
-    [ask('A'), say('B', 0, 'failed'), ask('C'), down],
-    ['A', 'B', 'C'],
-    ['A', 'B', 'C'],
-    ['A', refused],
-  ],
-  ['no half answer before the latest question', [ask('A'), say('B', 0, 'failed')], ...same('A', 'B')],
-  [
-    'at once what a filter has refused',
-    [ask('A'), filtered, ask('B'), say('C', 0)],
-    ...same(refused, 'B', 'C'),
-  ],
-  [
-    'nothing that is asked again',
-    [ask('A'), filtered, ask('A'), say('B', 0), next, stopped],
-    ...same('A', 'B'),
-  ],
-  [
-    'what an earlier version was asked without',
-    [ask('A'), say('B', undefined, 'failed'), ask('C'), say('D', undefined, 'completed', { refused: ['1'] })],
+    'what several failures were about, with one note for all of them',
+    [ask('A'), down, ask('B'), down, ask('C'), say('D', { without: ['0', '2'] })],
     ['A', 'B', 'C', 'D'],
-    ['A', refused, 'C', 'D'],
-    ['A', refused, 'C', 'D'],
+    [...left, 'C', 'D'],
   ],
-])('after no, one and two refusals a model reads a note in place of %s', (_what, said, ...expected) => {
-  expect([0, 1, 2].map((refusals) => read(said, refusals))).toEqual(
-    expected.map((texts) => [...texts, next.content]),
-  );
+  ['what it has taken after a failure', [ask('A'), down, ask('B'), say('C')], ...all('A', 'B', 'C')],
+  ['what was stopped', [ask('A'), stopped], ...all('A', wasStopped)],
+  [
+    'what has come to nothing',
+    [ask('A'), say('B', { abandonment: 'failed' }, { status: 'failed' })],
+    ...all('A', 'B', hasFailed),
+  ],
+  ['what another model has failed at', [ask('A'), { ...down, ...other }], ...all('A')],
+  [
+    'what another model has answered after a failure',
+    [ask('A'), down, ask('A'), say('B', undefined, other), ask('C'), say('D', undefined, other)],
+    ['A', 'B', 'C', 'D'],
+    [...left, 'C', 'D'],
+  ],
+  [
+    'what no model has taken, and its own service has failed at with the rest',
+    [ask('A'), { ...down, ...other }, ask('B'), say('C', { without: ['0'] }, other), ask('D'), down],
+    ['A', 'B', 'C', 'D'],
+    [...left, 'B', 'C', ...left],
+  ],
+  [
+    'nothing that a filter refuses',
+    [ask('A'), filtered, ask('B'), say('C', { without: ['0'] })],
+    ...all(...left, 'B', 'C'),
+  ],
+  ['what is said again after a filter', [ask('A'), filtered, ask('A'), say('B')], ...all('A', 'B')],
+  [
+    'what three answers were given without',
+    [ask('A'), down, ...without('0', 3)],
+    ['A', ...answers(3)],
+    [...left, ...answers(3)],
+  ],
+  [
+    'nothing that four answers were given without',
+    [ask('A'), down, ...without('0', 4)],
+    ...all(...left, ...answers(4)),
+  ],
+  [
+    'the results of its last calls',
+    askForWork(1),
+    ['A', 'read', 'hand_out'],
+    ['A', 'read', leftResult('hand_out')],
+  ],
+  [
+    'the results of calls that were made together',
+    askForWork(0),
+    ['A', 'read', 'hand_out'],
+    ['A', leftResult('read, hand_out')],
+  ],
+  [
+    'what answers of earlier versions may have been given without',
+    [ask('A'), down, ask('B'), say('C', { refusals: 2 }), ask('D'), say('E', {})],
+    ['A', 'B', 'C', 'D', 'E'],
+    [...left, 'B', 'C', 'D', 'E'],
+  ],
+  [
+    'what an earlier version has given to its service',
+    [ask('A'), down, ask('B'), say('C', { refusals: 0 })],
+    ...all('A', 'B', 'C'),
+  ],
+])('a model reads %s, and after a refusal a note in place of it', (_what, said, whole, afterRefusal) => {
+  expect([read(said, false), read(said, true)]).toEqual([whole, afterRefusal]);
 });
 
-test('what only another model has taken is left out last', () => {
-  const said = [
-    ask('A'),
-    say('B', 0),
-    ask('C'),
-    filtered,
-    ask('C'),
-    { ...say('D', 0), servingModelId: 'other' },
-  ];
-  const left = [0, 1, 2, 3].map((refusals) => [read(said, refusals), findLess(store(said), model, refusals)]);
-  const whole = [['A', 'B', 'C', 'D', 'And now?'], 3];
-  expect(left).toEqual([whole, whole, whole, [['A', 'B', refused, 'And now?'], undefined]]);
-  expect(findLess(store(said), model, 0, 2)).toBeUndefined();
-});
-
-test('a model reads what has come to nothing', () => {
-  const failed = say('B', 0, 'failed', { abandonment: 'failed' });
-  expect(read([ask('A'), failed], 0)).toEqual(['A', 'B', hasFailed, 'And now?']);
+test('it is known whether there is less to ask with, and what is left out', () => {
+  const said = store([ask('A'), down, ask('B'), filtered, ask('C')]);
+  const seen = [false, true].map((isRefused) => whatWasSaid(said, model, isRefused));
+  expect(seen).toMatchObject([
+    { without: ['2'], hasDoubts: true },
+    { without: ['0', '2'], hasDoubts: false },
+  ]);
+  // What is asked now is no past, whatever has become of the same words before.
+  expect(whatWasSaid(store([ask('A'), filtered, ask('A')]), model)).toMatchObject({
+    without: [],
+    hasDoubts: false,
+  });
 });
 
 test('where no model is named, nobody is told that it refuses something', () => {
-  const said = whatWasSaid(store([ask('A'), say('B', 0), ask('C'), down]), undefined, 2);
-  expect(said.map(({ content }) => content)).toEqual(['A', 'B']);
+  const said = whatWasTaken(store([ask('A'), say('B'), ask('C'), down]));
+  expect(said.flatMap(({ content }) => content || [])).toEqual(['A', 'B']);
 });
-
-function same(...texts: string[]): [string[], string[], string[]] {
-  return [texts, texts, texts];
-}

@@ -1,8 +1,7 @@
 import { type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
-import { numberOrNull } from '../../shared/api/json_value';
 import { attachedFilesOf } from '../attachments/message_files';
 import type { CatalogModel } from '../providers/scripted_models';
-import type { StoredMessage } from '../sessions/session_records';
+import type { OrderedPart, StoredMessage } from '../sessions/session_records';
 
 type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
@@ -16,8 +15,14 @@ export class Filtered extends GivenUp {
   override readonly abandonment = 'refused';
 }
 
-const LEFT_OUT =
-  '[The service of this model refuses something that was said. It is left out unless it is said again.]';
+/** After so many answers in a row without it, a model is no longer asked with something: short outages come to fewer. */
+const MOST_ANSWERS_WITHOUT = 4;
+
+/** What a model reads of the user where something is left out, and of itself. */
+const LEFT_OUT = [
+  '…',
+  '[My service refuses what was said here. I leave it unless it is said again.]',
+] as const;
 /** What a model reads after an answer that has ended so. */
 const notes: Readonly<Record<string, string>> = {
   canceled: '[This was stopped. I leave it unless I am asked for it again.]',
@@ -30,72 +35,116 @@ const metadataOf = ({ metadataJson = '' }: StoredMessage): JsonRecord => parseRe
 export const hasBegun = ({ content, orderedParts = [] }: StoredMessage): boolean =>
   content.trim() !== '' || orderedParts.some((part) => part.type === 'tool' && part.made);
 
+const stepOf = (part?: OrderedPart) => (part?.type === 'tool' ? part.made?.step : undefined);
+
 /** What was called last, and nobody has gone on from. */
-export const unreadResultsOf = ({ orderedParts = [] }: Pick<StoredMessage, 'orderedParts'> = {}) =>
-  orderedParts.slice(orderedParts.findLastIndex(({ type }) => type !== 'tool') + 1);
+export function unreadResultsOf({ orderedParts = [] }: Pick<StoredMessage, 'orderedParts'> = {}) {
+  const called = orderedParts.slice(orderedParts.findLastIndex(({ type }) => type !== 'tool') + 1);
+  const step = stepOf(called.findLast((part) => part.type === 'tool' && part.made));
+  return called.slice(called.findIndex((part) => stepOf(part) === step));
+}
 
 const describe = (question?: StoredMessage): string | undefined =>
   question && JSON.stringify([question.content, attachedFilesOf(question)]);
 
 /**
- * All that was said, without questions that were asked again for want of an answer, and what a model hasn't taken of it yet,
- * so that its service may refuse it. Each has the number of refusals after which it is left out: none where a filter has
- * said so, one before the model's last answer, two since, and three where only another model has taken it. Without a model,
- * any may have taken it.
+ * All that was said, without questions that were asked again for want of an answer; and of that the questions, and the
+ * answers with unread results, that a model's service has failed at and not taken since. Each has the number of answers
+ * that were given without it. Without a model, it is all that any has failed at and none has taken.
  */
-function listUntaken(messages: readonly StoredMessage[], model?: ModelName) {
+function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
   const said: StoredMessage[] = [];
-  const untaken = new Map<unknown, number>();
-  const add = (start: number, refusals: number) => {
-    for (const { id } of said.slice(start)) untaken.set(id, Math.min(untaken.get(id) ?? refusals, refusals));
-  };
+  const refused = new Map<string, number>();
+  /** What no model has taken yet. */
+  let untaken: string[] = [];
   /** Where begins what the next answer takes. */
   let start = 0;
   for (const message of messages.filter(({ role }) => role !== 'system')) {
-    const question = said.findLastIndex(({ role }) => role === 'user');
-    const isQuestion = message.role === 'user';
-    const isAskedAgain = isQuestion && question >= start && describe(said[question]) === describe(message);
-    if (isAskedAgain) for (const { id } of said.splice(question)) untaken.delete(id);
-    const place = said.push(message) - 1;
-    if (isQuestion) continue;
-    const { status, servingProvider, servingModelId } = message;
-    const { abandonment, refusals, refused } = metadataOf(message);
+    const { id, status, servingProvider, servingModelId } = message;
+    const place = said.findLastIndex(({ role }) => role === 'user');
+    const question = said[place];
+    if (message.role === 'user') {
+      if (question && place >= start && describe(question) === describe(message)) {
+        said.splice(place);
+        untaken = untaken.filter((other) => other !== question.id);
+        const count = refused.get(question.id);
+        if (refused.delete(question.id) && count !== undefined) refused.set(id, count);
+      }
+      said.push(message);
+      untaken.push(id);
+      continue;
+    }
+    said.push(message);
     const isOwn =
       !model || (servingProvider === model.providerInstanceId && servingModelId === model.modelId);
     const isBegun = hasBegun(message);
-    for (const [id, most] of isBegun && isOwn ? untaken : []) {
-      // Answers of earlier versions tell nothing.
-      if (most > (numberOrNull(refusals) ?? 2)) untaken.delete(id);
-      else if (most > 0) untaken.set(id, 1);
+    const { abandonment, without, refusals } = metadataOf(message);
+    if (isBegun) {
+      start = status === 'completed' ? said.length : said.length - 1;
+      // Of some answers it isn't known what else they were given.
+      const isKnown = without !== undefined || refusals === 0;
+      const isWithout = (other: string) =>
+        isKnown ? listOf(without).includes(other) : other !== question?.id;
+      untaken = untaken.filter(isWithout);
+      for (const [other, count] of isOwn ? refused : []) {
+        if (!isWithout(other)) refused.delete(other);
+        else if (isKnown) refused.set(other, count + 1);
+      }
     }
-    if (isBegun && !isOwn) add(start, 3);
-    if (isBegun) start = status === 'completed' ? place + 1 : place;
-    if (!isBegun || unreadResultsOf(message).length > 0) add(isBegun ? place : start, 2);
-    if (isOwn && abandonment === 'refused') add(isBegun ? place : question, 0);
-    // So they did name what they were asked without.
-    for (const id of listOf(refused)) if (!untaken.has(id)) untaken.set(id, 1);
+    const isUnread = isBegun && unreadResultsOf(message).length > 0;
+    if (isUnread) untaken.push(id);
+    if (!isOwn || status !== 'failed' || (isBegun && !isUnread)) continue;
+    for (const other of untaken) refused.set(other, refused.get(other) ?? 0);
+    const latest = untaken.at(-1);
+    if (latest && abandonment === 'refused') refused.set(latest, MOST_ANSWERS_WITHOUT);
   }
-  return { said, untaken };
+  return { said, refused };
 }
 
-/** The number of refusals after which a model is given less than after so many, if there is one. */
-export const findLess = (said: readonly StoredMessage[], model: ModelName, refusals: number, most = 3) =>
-  [...listUntaken(said, model).untaken.values()].sort().find((count) => count > refusals && count <= most);
+/** What was said, without questions that were refused and that nobody has taken. */
+export function whatWasTaken(messages: readonly StoredMessage[]): StoredMessage[] {
+  const { said, refused } = findRefused(messages);
+  return said.filter(({ id, role }) => role !== 'user' || !refused.has(id));
+}
 
-/** What was said, as a model is given it after so many refusals, and without one as any may be. */
-export function whatWasSaid(messages: readonly StoredMessage[], model?: ModelName, refusals = 0) {
-  const { said, untaken } = listUntaken(messages, model);
-  const left = said.filter(({ id }) => (untaken.get(id) ?? Number.POSITIVE_INFINITY) <= refusals);
-  return said.flatMap((message): StoredMessage[] => {
+interface Said {
+  messages: StoredMessage[];
+  /** The ids of those that the model is asked without. */
+  without: string[];
+  /** Whether its service has failed at more of it. */
+  hasDoubts: boolean;
+}
+
+/** What was said, as a model is given it; `isRefused` when its service has just refused the whole. */
+export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName, isRefused = false): Said {
+  const { said, refused } = findRefused(messages, model);
+  // What is being asked now is no past.
+  const latest = said.at(-1);
+  if (latest?.role === 'user') refused.delete(latest.id);
+  const without = [...refused].flatMap(([id, count]) =>
+    isRefused || count >= MOST_ANSWERS_WITHOUT ? id : [],
+  );
+  let isLeft = false;
+  const read = said.flatMap((message): StoredMessage[] => {
     const { id, turnId, seq, role, createdAtUnixMs, status, orderedParts = [] } = message;
     const common = { id, turnId, seq, createdAtUnixMs, status: 'completed' } as const;
-    if (left.includes(message)) {
-      const unread = unreadResultsOf(message).length;
-      const read = unread > 0 ? [{ ...message, orderedParts: orderedParts.slice(0, -unread) }] : [];
-      const isTold = model && message === left.at(-1);
-      return isTold ? [...read, { ...common, role: 'user', content: LEFT_OUT }] : read;
+    const note = (content: string) => ({ ...common, role: 'assistant', content }) as const;
+    if (role === 'user') {
+      const wasLeft = isLeft;
+      isLeft = without.includes(id);
+      const [asked, answered] = LEFT_OUT;
+      if (isLeft && !wasLeft) return [{ ...common, role, content: asked }, note(answered)];
+    }
+    // What others have answered to it is as likely to be refused.
+    if (isLeft) return [];
+    if (without.includes(id)) {
+      const unread = unreadResultsOf(message);
+      const names = new Set(unread.flatMap((part) => (part.type === 'tool' ? part.name : [])));
+      const told = `[I have used ${[...names].join(', ')}. My service refuses what came of it, so I leave it unless I am asked for it again.]`;
+      return [{ ...message, orderedParts: orderedParts.slice(0, -unread.length) }, note(told)];
     }
     const content = notes[status === 'failed' ? String(metadataOf(message).abandonment) : status];
-    return content ? [message, { ...common, role, content }] : [message];
+    return content ? [message, note(content)] : [message];
   });
+  return { messages: read, without, hasDoubts: refused.size > without.length };
 }

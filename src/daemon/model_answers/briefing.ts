@@ -1,7 +1,6 @@
 import type { StoredMemory } from '../agents/agent_store';
 import { countFunctions, countTold } from '../models/context_usage';
 import type { LeftOut, ModelFunction } from '../models/model_function';
-import type { CatalogModel } from '../providers/scripted_models';
 import type { SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
 import { describeTask } from './instructions';
@@ -23,10 +22,6 @@ export interface Briefing {
   memories: readonly StoredMemory[];
   tokens: number;
 }
-
-/** What a model can take in, beside its answer. */
-export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): number =>
-  maxContextTokens - maxOutputTokens;
 
 const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'group', 'documents']);
 

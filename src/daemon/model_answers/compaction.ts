@@ -1,17 +1,17 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
 import type { Turn } from '../chat/turn';
-import { findLess, hasBegun, unreadResultsOf, whatWasSaid } from '../chat/what_was_said';
+import { hasBegun, unreadResultsOf, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
-import type { ChosenModel } from '../models/choose_model';
-import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
+import type { ModelCandidate } from '../models/choose_model';
+import { compactionsFor, estimateTokens, measureContext, NO_DRAFT, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
-import { type Briefing, roomOf, writeBriefing } from './briefing';
+import { type Briefing, writeBriefing } from './briefing';
 import { repeatMessage } from './conversation';
 import { sinceInstruction } from './reflection_material';
 import { longestSummary, summarise } from './summary';
@@ -44,10 +44,13 @@ const withoutReadResults = (message: StoredMessage): StoredMessage => ({
 export async function compact(
   daemon: AnswerParts,
   session: SessionRecord,
-  chosen: ChosenModel,
+  chosen: ModelCandidate,
   { strategy, focus, fromSeq, signal }: CompactionRequest,
 ): Promise<Compaction> {
-  const history = daemon.sessions.history(session);
+  const model = daemon.services.fitWindow(chosen.model);
+  const room = roomOf(model);
+  const stored = daemon.sessions.history(session);
+  const history = { ...stored, compactions: compactionsFor(room, stored) };
   // What still waits for an answer is no past, nor are results that nobody has read as long as there is room for them.
   const answers = history.messages.filter((message) => message.role === 'assistant' && hasBegun(message));
   if (fromSeq === undefined && unreadResultsOf(answers.at(-1)).length > 0) answers.pop();
@@ -55,22 +58,17 @@ export async function compact(
   const firstKept = Math.min(fromSeq ?? history.nextSeq, (answers.at(-1)?.seq ?? -1) + 1);
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
   if (answers.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
-  const ask = (refusals = 0): Promise<string | null> => {
-    const said = whatWasSaid(history.messages, chosen.model, refusals).filter(({ seq }) => seq < firstKept);
-    const earlier = { ...history, messages: said.map(withoutReadResults) };
-    const request = { history: earlier, focus, takesHalf: fromSeq !== undefined, signal };
-    return summarise(daemon, session, chosen, request).catch((error: unknown) => {
-      const isRefused = error instanceof Refusal && error.code === 'failed_precondition';
-      if (!isRefused || !findLess(history.messages, chosen.model, refusals)) throw error;
-      return ask(refusals + 1);
-    });
-  };
-  const summary = await ask();
+  const said = whatWasSaid(history.messages, model).messages.filter(({ seq }) => seq < firstKept);
+  const summary = await summarise(daemon, session, chosen, {
+    history: { ...history, messages: said.map(withoutReadResults) },
+    focus,
+    takesHalf: fromSeq !== undefined,
+    signal,
+  });
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
-  const model = daemon.services.fitWindow(chosen.model);
-  const briefing = isScripted(model) ? null : writeBriefing(daemon, session, roomOf(model));
+  const briefing = isScripted(model) ? null : writeBriefing(daemon, session, room);
   const measure = (measured: SessionHistory | null) =>
     measureContext(model, measured, NO_DRAFT, briefing).usedTokens;
   // A service that has refused the whole has counted only a part of it.
@@ -88,6 +86,7 @@ export async function compact(
       ? estimateTokens(summary)
       : Math.ceil((tokensBefore - measure(null)) * SUMMARY_SHARE),
     ...(summary && { summary }),
+    ...(fromSeq !== undefined && { room }),
   };
   compaction.tokensAfter = measure({ ...history, compactions: [compaction] });
   daemon.sessions.addCompaction(session, compaction);
@@ -117,14 +116,16 @@ function readStrategy({ all }: SpaceSettings, window: number) {
  */
 export async function makeRoom(
   daemon: AnswerParts,
-  { session, chosen, signal }: Pick<Turn, 'session' | 'chosen' | 'signal'>,
+  { session, signal }: Pick<Turn, 'session' | 'signal'>,
+  chosen: ModelCandidate,
   briefing: Briefing,
   room: number,
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
   const model = daemon.services.fitWindow(chosen.model);
   const stored = sinceInstruction(daemon, session, sessions.history(session));
-  const history = { ...stored, messages: whatWasSaid(stored.messages, model) };
+  const { messages } = whatWasSaid(stored.messages, model);
+  const history = { ...stored, messages, compactions: compactionsFor(room, stored) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
   // What stands before the conversation can't be compacted.

@@ -1,10 +1,10 @@
 import { optionalNumber, optionalText, textList } from '../common/request_fields';
 import { chooseModel } from '../models/choose_model';
-import { measureContext } from '../models/context_usage';
+import { measureContext, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { MethodTable } from '../wire/method_table';
 import type { AnswerParts } from './answer_parts';
-import { roomOf, writeBriefing } from './briefing';
+import { writeBriefing } from './briefing';
 
 export const contextMethods: MethodTable<AnswerParts> = {
   async PreviewContextStats(daemon, request) {

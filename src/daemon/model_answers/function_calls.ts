@@ -71,7 +71,7 @@ export class FunctionCalls {
       plan = { run };
     }
     const { run, ...question } = plan;
-    const made = { callId, sentAlong };
+    const made = { callId, sentAlong, step: turn.stepIndex };
     const shown = { name: wanted?.toolName ?? name, arguments: input, made, ...question };
     const { text, isError } = await this.voice.runTool(shown, run);
     const output = { type: isError ? ('error-text' as const) : ('text' as const), value: text };

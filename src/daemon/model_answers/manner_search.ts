@@ -16,6 +16,8 @@ interface Service {
   own: AnsweringProtocol;
   /** The manners that it has taken before. */
   known: Manners | undefined;
+  /** It is asked with less where it refuses what was said. */
+  hasLess?: boolean;
 }
 
 /** How often a model may call a function in vain before it has to answer without any. */
@@ -80,6 +82,7 @@ export class MannerSearch {
       own: this.service.own,
       isMakers: isMakersAddress(this.service.baseUrl, this.named),
       isGuess: this.left.length > 0,
+      isSettled: this.service.known !== undefined && this.service.hasLess === true,
       refusedPictures: this.first.refusedPictures,
     };
     const others = listOtherManners(this.manners, refusal, alternatives, reading);

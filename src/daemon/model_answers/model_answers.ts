@@ -5,7 +5,7 @@ import { filesOf } from '../attachments/message_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import { Filtered, findLess, GivenUp, whatWasSaid } from '../chat/what_was_said';
+import { Filtered, GivenUp, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage, type Wording } from '../common/language';
 import {
   describeFailure,
@@ -16,6 +16,7 @@ import {
 } from '../model_client/model_failure';
 import type { ModelAnswer } from '../model_client/model_request';
 import type { ModelCandidate } from '../models/choose_model';
+import { compactionsFor, roomOf } from '../models/context_usage';
 import { listLacking } from '../models/first_model';
 import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
@@ -23,7 +24,7 @@ import { isReflection, playReflection } from '../scripts/reflection';
 import type { SessionHistory } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
-import { type Briefing, roomOf, writeBriefing } from './briefing';
+import { type Briefing, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
 import {
   countTokens,
@@ -60,6 +61,12 @@ const sentSmaller: Wording = {
   en: 'The service takes no picture as large as this, so it was sent a smaller one.',
 };
 
+/** After a refusal that can be about anything that was said. */
+const whatHelps: Wording = {
+  zh: '如果一直这样，请换一个模型，或者开始新会话。',
+  en: 'If this goes on, choose another model, or begin a new conversation.',
+};
+
 /** In tokens: every model has room for so much, so nobody has to be asked. */
 const SMALLEST_WINDOW = 2048;
 
@@ -77,10 +84,12 @@ export class ModelAnswers {
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
-  /** How often the model's service has refused what it may not want to hear, so that it gets less of it. */
-  private refusals = 0;
+  /** The model's service has refused the whole conversation, so that it gets what it hasn't failed at before. */
+  private isRefused = false;
+  private without: readonly string[] = [];
+  private hasDoubts = false;
   private readonly shownPictures = new Set<string>();
-  /** What the models can take beside their answer, in tokens. */
+  /** What the model can take beside its answer, in tokens. */
   private room = Number.POSITIVE_INFINITY;
   /** What of that is left for the latest message. */
   private messageRoom = Number.POSITIVE_INFINITY;
@@ -115,7 +124,8 @@ export class ModelAnswers {
       const isOver = content.length === 0 && !hasUnreadCalls;
       misses = shortfall || hasUnreadCalls ? misses + 1 : 0;
       if (misses > (isOver ? 0 : MOST_NEW_TRIES)) {
-        const reason = describeShortfall(shortfall ?? 'garbled', this.names);
+        const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && this.isSilent(reply));
+        const reason = this.explain(describeShortfall(shortfall ?? 'garbled', this.names), isWithheld);
         // What there is of an answer that has grown too long can be gone on with.
         if (shortfall === 'limit' && !this.isSilent(reply)) throw new Error(reason);
         throw new GivenUp(reason);
@@ -135,25 +145,28 @@ export class ModelAnswers {
     const { session, signal } = this.turn;
     const { messages: stored } = sessions.history(session);
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
-    if (this.earlier.length === 0) {
-      const whole = repeatConversation(attachments, session.sessionId, this.history, SMALLEST_WINDOW);
-      if (!whole.isWhole || countTokens(whole.messages) + this.briefing.tokens > SMALLEST_WINDOW) {
-        await showLife(this.turn, this.learnWindows());
-      }
-      // Each of them may have to answer.
-      const rooms = this.candidates.map(({ model }) => roomOf(this.daemon.services.fitWindow(model)));
-      this.takeRoom(Math.min(...rooms));
-      await this.makeRoom();
-      this.repeatEarlier();
-      return;
-    }
+    if (this.earlier.length === 0) return this.fitModel();
     const latest = sessions.history(session).messages.at(-1);
     this.messageRoom = this.room;
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
-    // It has taken the rest by now.
-    this.refusals = Math.min(this.refusals, 1);
+  }
+
+  /** Gives the model that is about to answer all of the conversation that it has room for. */
+  private async fitModel(): Promise<void> {
+    const { attachments, services } = this.daemon;
+    const { session, model, signal } = this.turn;
+    this.isRefused = false;
+    this.room = Number.POSITIVE_INFINITY;
+    const whole = repeatConversation(attachments, session.sessionId, this.recall(), SMALLEST_WINDOW);
+    if (!whole.isWhole || countTokens(whole.messages) + this.briefing.tokens > SMALLEST_WINDOW) {
+      await showLife(this.turn, services.learnWindow(model, { isWanted: true, signal }));
+      signal.throwIfAborted();
+    }
+    this.takeRoom(roomOf(services.fitWindow(model)));
+    await this.makeRoom();
+    this.repeatEarlier();
   }
 
   private takeRoom(room: number): void {
@@ -161,10 +174,13 @@ export class ModelAnswers {
     this.briefing = writeBriefing(this.daemon, this.turn.session, room);
   }
 
-  private get history(): SessionHistory {
+  /** What was said, as the model may be given it now. */
+  private recall(): SessionHistory {
     const { session, model } = this.turn;
     const history = sinceInstruction(this.daemon, session, this.daemon.sessions.history(session));
-    return { ...history, messages: whatWasSaid(history.messages, model, this.refusals) };
+    const { messages, without, hasDoubts } = whatWasSaid(history.messages, model, this.isRefused);
+    [this.without, this.hasDoubts] = [without, hasDoubts];
+    return { ...history, messages, compactions: compactionsFor(this.room, history) };
   }
 
   /** The conversation as far back as there is room for it, beside what this answer has come to. */
@@ -176,7 +192,7 @@ export class ModelAnswers {
     this.steps = fitSteps(this.steps, room / 2);
     const left = room - countTokens(this.steps);
     this.messageRoom = left;
-    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, this.history, left);
+    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, this.recall(), left);
     if (!isWhole) this.noteLeftOut();
     this.earlier = this.briefing.functions.length > 0 ? messages : withoutCalls(messages);
   }
@@ -191,16 +207,6 @@ export class ModelAnswers {
     this.takeRoom(mostTokens);
     this.repeatEarlier();
     return this.reading;
-  }
-
-  /** Only the first model is about to answer. */
-  private async learnWindows(): Promise<void> {
-    const { signal } = this.turn;
-    const learning = this.candidates.map(({ model }, index) =>
-      this.daemon.services.learnWindow(model, { isWanted: index === 0, signal }),
-    );
-    await Promise.all(learning);
-    signal.throwIfAborted();
   }
 
   /** The user sees which of the mentioned files could not be had, and what the model doesn't get of the others. */
@@ -236,8 +242,9 @@ export class ModelAnswers {
 
   private async makeRoom(): Promise<void> {
     const { daemon, turn, briefing, room } = this;
+    const [candidate = turn.chosen] = this.candidates;
     try {
-      const compaction = await showLife(turn, makeRoom(daemon, turn, briefing, room));
+      const compaction = await showLife(turn, makeRoom(daemon, turn, candidate, briefing, room));
       if (!compaction) return;
       const { tokensBefore, tokensAfter } = compaction;
       await turn.emit('context_compacted', { tokensBefore, tokensAfter });
@@ -272,6 +279,7 @@ export class ModelAnswers {
       const question: Question = {
         ...this.reading,
         retries: next ? 0 : 1,
+        hasLess: !next && this.steps.length === 0 && this.hasDoubts,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
         tellOfPicture: (picture, reason) => this.showPicture(picture, reason),
@@ -290,35 +298,26 @@ export class ModelAnswers {
         const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
         // Some filters end the answer without a word of it.
         const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && isEmpty);
-        if (isWithheld && this.mayAskAgain()) continue;
-        if (!isEmpty || !next) return { ...reply, shortfall };
-      } else {
-        const isUnclear = !next && !hasOwnReason(reply) && !isFiltered(reply);
-        const mayAskAgain = () => this.mayAskAgain(isUnclear, reply.isRepeated);
-        if (!reply.hasSpoken && mayBeAboutWords(reply) && mayAskAgain()) continue;
-        if (reply.hasSpoken || !next) {
-          const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
-          throw new Failure(describeFailure(reply, this.names));
-        }
+        if (!isEmpty || !(next || (isWithheld && question.hasLess))) return { ...reply, shortfall };
+      } else if (reply.hasSpoken || !(next || (mayBeAboutWords(reply) && question.hasLess))) {
+        const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
+        const isUnclear = !reply.hasSpoken && mayBeAboutWords(reply) && !hasOwnReason(reply);
+        throw new Failure(this.explain(describeFailure(reply, this.names), isUnclear));
       }
-      this.candidates.shift();
-      await turn.changeModel(next.model);
-      this.refusals = 0;
-      this.repeatEarlier();
+      if (next) {
+        this.candidates.shift();
+        await turn.changeModel(next.model);
+        if (!isScripted(next.model)) await this.fitModel();
+      } else {
+        this.isRefused = true;
+        this.repeatEarlier();
+      }
     }
   }
 
-  /** Whether a service that has refused a request gets another one: with less of it, or once the same, as it may be a whim. */
-  private mayAskAgain(isUnclear = false, isRepeated = false): boolean {
-    const { session, model } = this.turn;
-    const { messages } = this.daemon.sessions.history(session);
-    // The next model of a group knows more than this one would without what others have answered.
-    const less = findLess(messages, model, this.refusals, this.candidates.length > 1 ? 2 : 3);
-    const mayBeWhim = this.refusals === 0 && !isRepeated;
-    if (this.steps.length > 0 || !(less || (isUnclear && mayBeWhim))) return false;
-    this.refusals = mayBeWhim ? 1 : (less ?? 1);
-    this.repeatEarlier();
-    return true;
+  /** Where anything that was said may be to blame, the user also reads what helps. */
+  private explain(reason: string, isUnclear: boolean): string {
+    return isUnclear && this.earlier.length > 1 ? `${reason}\n${inSystemLanguage(whatHelps)}` : reason;
   }
 
   /** Whether the user gets nothing to read but thoughts. After its calls a model may have nothing to add. */
@@ -335,8 +334,8 @@ export class ModelAnswers {
 
   private noteSent(): void {
     const { messages, ...told } = this.reading;
-    const refusals = this.hasLeftOut ? undefined : this.refusals;
-    this.turn.sent = { ...told, messages: messages.map(describeSent), refusals };
+    const without = this.hasLeftOut ? undefined : this.without;
+    this.turn.sent = { ...told, messages: messages.map(describeSent), without };
   }
 
   /** Once for each turn, however many answers it takes. */

@@ -32,6 +32,8 @@ interface Alternatives {
   isMakers: boolean;
   /** Protocol and place are a guess, and there is more to try in the former ones. */
   isGuess: boolean;
+  /** It has taken this form before, and is asked with less where it refuses what was said. */
+  isSettled: boolean;
   /** The pictures that it is known to refuse. */
   refusedPictures: readonly string[];
 }
@@ -157,7 +159,7 @@ export function listOtherManners(
 ): Manners[] | null {
   if (reply.kind !== 'failed' || reply.hasSpoken || UNREAD.has(causeOf(reply))) return null;
   const { status } = reply;
-  const { named, isMakers, isGuess } = alternatives;
+  const { named, isMakers, isGuess, isSettled } = alternatives;
   const places = listOtherPlaces(manners, reply, alternatives);
   if (isTurnedAway(status) || (isGuess && isUnknownThere(reply))) return places;
   const withSmallerPictures = listWithSmallerPictures(manners, reply, asked.messages);
@@ -167,11 +169,16 @@ export function listOtherManners(
   // Many gateways know the path of a protocol, and read no more of it than the first message of a conversation.
   const isHalfSpoken = manners.protocol === named && !isMakers && (status === 400 || status === 422);
   // The other one has no room for documents, so an earlier picture gives way to the one that is asked about.
-  const isForDocument = isAboutPictures(status, reply.detail) && asksAboutDocument(asked.messages);
-  return [
+  const isAboutPicture = isAboutPictures(status, reply.detail);
+  const isForDocument = isAboutPicture && asksAboutDocument(asked.messages);
+  const askedFor = [
     ...places,
     ...listAskedFor(manners, reply, alternatives, asked.messages),
     ...withSmallerPictures,
+  ];
+  if (isSettled && !isAboutPicture) return askedFor;
+  return [
+    ...askedFor,
     ...(isForDocument ? listWithFewerPictures(manners, reply, alternatives, asked.messages) : []),
     ...(isHalfSpoken ? [{ ...manners, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
     ...listSimpler(manners, reply, alternatives, asked),

@@ -184,7 +184,7 @@ export class ServiceCalls {
     const { baseUrl } = account;
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
     const known = this.manners.find(id, candidate, question.signal);
-    const search = new MannerSearch(candidate, { baseUrl, own, known });
+    const search = new MannerSearch(candidate, { baseUrl, own, known, hasLess: question.hasLess });
     const parts = new ShorterReading(question);
     let pictureRefusal = '';
     /** The smallest request that there was no room for. */
@@ -255,6 +255,7 @@ export class ServiceCalls {
       mostOutputTokens:
         manners.mostOutputTokens ?? (protocol === 'anthropic' ? limitOutput(model, givenTokens) : null),
       retries: question.retries,
+      hasLess: question.hasLess,
       signal: question.signal,
     };
   }
@@ -284,6 +285,8 @@ export class ServiceCalls {
       if (!reply || hasWorked(reply)) count(describeCall(reply));
     }
     if (reply.kind === 'answered') await tellFirst();
-    return reply.kind === 'failed' ? { ...reply, tokens: countRequest(request) } : reply;
+    if (reply.kind !== 'failed') return reply;
+    const isUsualSize = this.providers.windows.hasAnswered(model, countReading(request));
+    return { ...reply, tokens: countRequest(request), isUsualSize };
   }
 }

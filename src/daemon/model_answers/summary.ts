@@ -2,14 +2,13 @@ import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
-import { describeFailure, describeShortfall, mayBeAboutWords } from '../model_client/model_failure';
-import type { ChosenModel } from '../models/choose_model';
-import { estimateTokens } from '../models/context_usage';
+import { describeFailure, describeShortfall } from '../model_client/model_failure';
+import type { ChosenModel, ModelCandidate } from '../models/choose_model';
+import { estimateTokens, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
-import { roomOf } from './briefing';
 import { cutMessage, readDocuments, repeatConversation } from './conversation';
 import type { Question } from './question';
 import { tellCalls } from './repeated_answer';
@@ -64,7 +63,7 @@ interface SummaryRequest {
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
-  chosen: ChosenModel,
+  chosen: ModelCandidate,
   { history, focus, takesHalf, signal }: SummaryRequest,
 ): Promise<string | null> {
   const { model } = chosen;
@@ -95,6 +94,7 @@ export async function summarise(
       functions: [],
       shorten: (room) => ({ instructions, messages: ask(room, order), functions: [] }),
       retries: 1,
+      hasLess: false,
       signal: ending,
       count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
     };
@@ -113,12 +113,9 @@ export async function summarise(
   }
   const { reply, text, isWhole } = written;
   const names = { provider: model.providerInstanceId, model: model.modelId };
-  // The first code tells that its service may have refused something that was said.
-  const refuse = (isRefused: boolean, reason: string) =>
-    new Refusal(isRefused ? 'failed_precondition' : 'unavailable', reason);
-  if (reply.kind !== 'answered') throw refuse(mayBeAboutWords(reply), describeFailure(reply, names));
+  if (reply.kind !== 'answered') throw new Refusal('unavailable', describeFailure(reply, names));
   const shortfall = reply.shortfall ?? (text === '' ? 'silent' : null);
   const isEnough = shortfall === null || (shortfall === 'limit' && takesHalf && text !== '');
-  if (!isEnough) throw refuse(shortfall !== 'limit', describeShortfall(shortfall, names));
+  if (!isEnough) throw new Refusal('unavailable', describeShortfall(shortfall, names));
   return isWhole ? text : cutText(text, most) + BREAKS_OFF;
 }

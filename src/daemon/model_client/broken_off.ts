@@ -7,7 +7,7 @@ export class BrokenOff extends Error {
       | { kind: 'endless' }
       | { kind: 'certificate' }
       | { kind: 'moved'; origin: string }
-      | { kind: 'failed'; status: null; detail: string },
+      | { kind: 'failed'; status: number | null; detail: string; hasHungUp?: boolean },
     message: string,
   ) {
     super(message);

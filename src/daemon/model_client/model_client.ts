@@ -21,7 +21,7 @@ import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { hearRefusal } from './early_refusal';
 import { endWithLastEvent } from './last_event';
-import { isUnreadableCall } from './model_failure';
+import { isUnreadableCall, mayBeAboutWords } from './model_failure';
 import type {
   FunctionCall,
   HearPiece,
@@ -75,13 +75,30 @@ function openModel(
 
 /** A status of success doesn't mean that there is an answer, and not every answer has the form that it should have. */
 function readAnswers(
-  { fetch }: ServiceFetch,
+  fetch: ServiceFetch['fetch'],
   tidy: (body: ReadableStream<Uint8Array>) => ReadableStream<Uint8Array>,
 ): ServiceFetch['fetch'] {
   return async (input, init) => {
     const response = await fetch(input, init);
     if (!response.ok || !response.body) return response;
     return new Response(tidy(endWithLastEvent(hearRefusal(response.body))), response);
+  };
+}
+
+/** The library sends again whatever looks like an outage. Where what was said may be to blame, there is less to ask with. */
+function askOnce(fetch: ServiceFetch['fetch']): ServiceFetch['fetch'] {
+  return async (input, init) => {
+    const response = await fetch(input, init).catch((error: unknown) => {
+      const failure = describeFailure(error, false);
+      throw failure.kind === 'failed' && failure.hasHungUp ? new BrokenOff(failure, 'It hung up.') : error;
+    });
+    if (response.ok) return response;
+    const { status } = response;
+    const body = await response.text();
+    const detail = reasonIn(body) || plainReason(body);
+    const failure = { kind: 'failed', hasSpoken: false, status, detail } as const;
+    if (mayBeAboutWords(failure)) throw new BrokenOff(failure, detail);
+    return new Response(body, response);
   };
 }
 
@@ -190,8 +207,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   let isWhole = false;
   let hasSpoken = false;
   const fail = (error: unknown): ModelReply => {
-    const isRepeated = RetryError.isInstance(error);
-    const failure: ServiceFailure = { ...describeFailure(error, hasSpoken), isRepeated };
+    const failure = describeFailure(error, hasSpoken);
     if (!hasSpoken || !isUnreadableCall(failure)) return failure;
     const nothing = { misread: '', opening: request.opening, calls: [], messages: [], tokens: null };
     return { kind: 'answered', hasSpoken, shortfall: 'garbled', ...nothing };
@@ -208,7 +224,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       : body;
   try {
     const answer = streamText({
-      model: openModel(request, readAnswers(service, tidy)),
+      model: openModel(request, readAnswers(request.hasLess ? askOnce(service.fetch) : service.fetch, tidy)),
       system: request.instructions || undefined,
       messages: [...request.messages],
       tools: offerTools(request),

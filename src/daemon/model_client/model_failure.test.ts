@@ -38,6 +38,11 @@ test.each([
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail, tokens })).toBe(cause);
 });
 
+test('too many tokens are no length where the model has answered as many', () => {
+  const failure = { kind: 'failed', hasSpoken: false, status: 429, detail: 'Too many tokens' } as const;
+  expect([failure, { ...failure, isUsualSize: true }].map(causeOf)).toEqual(['tooLong', 'busy']);
+});
+
 test.each([
   [400, 'The response was filtered due to the prompt triggering our content management policy.', 'surely'],
   [403, 'Your input was flagged, and this model requires moderation.', 'surely'],

@@ -151,6 +151,7 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   const { status } = failure;
   const detail = failure.detail.replace(ADDRESSES, '');
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
+  if (failure.isUsualSize && isFullForNow(failure)) return 'busy';
   const isAboutMinute = patterns.minute.test(detail);
   const isTooLong = status === 413 || (isAboutMinute ? fillsMinute(failure) : patterns.tooLong.test(detail));
   // The conversation isn't to blame where the model was only to write less.

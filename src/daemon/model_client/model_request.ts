@@ -35,6 +35,8 @@ export interface ModelRequest {
   mostOutputTokens: number | null;
   /** How often a service that is busy or broken is asked again. */
   retries: number;
+  /** Its service is asked with less of it where it refuses this. */
+  hasLess: boolean;
   signal: AbortSignal;
 }
 
@@ -60,8 +62,6 @@ export interface ServiceTokens {
 export type ServiceFailure = {
   /** The user has read a part of the answer by now, so nobody may begin another one. */
   hasSpoken: boolean;
-  /** It has refused the same request twice. */
-  isRepeated?: boolean;
   /** What each account of the provider was told, where there are several. */
   accounts?: readonly { name: string; failure: ServiceFailure }[];
 } /** Without a status and a reason the service was not reached. */ & (
@@ -71,6 +71,8 @@ export type ServiceFailure = {
       detail: string;
       /** About how much there was to read. */
       tokens?: number;
+      /** The model has lately answered as much. */
+      isUsualSize?: boolean;
       /** It was there, and has ended the connection without a word. */
       hasHungUp?: boolean;
     }

@@ -3,7 +3,7 @@ import type { ContextStats } from '../../shared/api/model_records';
 import { sum } from '../../shared/sum';
 import type { FunctionOffer } from '../model_client/model_request';
 import type { CatalogModel } from '../providers/scripted_models';
-import type { SessionHistory, StoredMessage } from '../sessions/session_records';
+import type { Compaction, SessionHistory, StoredMessage } from '../sessions/session_records';
 
 const SCRIPT_INSTRUCTION_TOKENS = 420;
 const FRAMING_TOKENS_PER_MESSAGE = 4;
@@ -72,6 +72,16 @@ interface Draft {
 
 export const NO_DRAFT: Draft = { text: '', attachmentCount: 0 };
 
+/** What a model can take in, beside its answer. */
+export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): number =>
+  maxContextTokens - maxOutputTokens;
+
+/** The compactions that hold for a model with that much room, the furthest last: what was made for a smaller one doesn't. */
+export const compactionsFor = (room: number, { compactions }: SessionHistory): Compaction[] =>
+  compactions
+    .filter((compaction) => room <= (compaction.room ?? Number.POSITIVE_INFINITY))
+    .sort((left, right) => left.fromSeq - right.fromSeq);
+
 /** What the next request to the model would take. */
 export function measureContext(
   model: CatalogModel,
@@ -79,7 +89,7 @@ export function measureContext(
   draft: Draft,
   told?: Told | null,
 ): ContextStats & { usedTokens: number } {
-  const compaction = history?.compactions.at(-1);
+  const compaction = history ? compactionsFor(roomOf(model), history).at(-1) : undefined;
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
   const textTokens = (list: readonly StoredMessage[]) =>
     sum(list.map((message) => estimateTokens(message.content)));

@@ -45,6 +45,10 @@ test('what is refused again after a minute fills any, unless as much was answere
   expect(refuse(3000, HOUR_MS)).toBe(false);
   windows.noteAnswered(model, 3000);
   expect(refuse(3000, HOUR_MS)).toBe(false);
+  // A service is busy for more than a minute, too.
+  windows.noteAnswered(model, 9000);
+  windows.noteAnswered(model, 500);
+  expect([refuse(9500, 0), refuse(9500, 61_000)]).toEqual([false, false]);
 });
 
 test('the usual size is that of models whose service tells none', () => {

@@ -4,8 +4,10 @@ import { type CatalogModel, nameOfModel } from './scripted_models';
 /** No more than this part of the window is kept free for the answer. */
 const OUTPUT_SHARE = 0.25;
 
-/** Whoever runs a model may have given it more room by then. */
-const REFUSAL_HOLDS_MS = HOUR_MS;
+/** Whoever runs a model may have given it other room by then. */
+const SIZE_HOLDS_MS = HOUR_MS;
+/** A conversation has grown by so much with the next question. */
+const ABOUT_AS_MUCH = 1.1;
 
 /** How much of a window is for the conversation and how much of it is kept free for the answer. */
 export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) => ({
@@ -29,6 +31,8 @@ export class ModelWindows {
   private readonly refusals = new Map<string, Refusal>();
   /** What services found too much for the minute, as long as they have answered nothing of that size. */
   private readonly fullMinutes = new Map<string, { tokens: number; at: number }>();
+  /** The longest requests that services have answered. */
+  private readonly answered = new Map<string, { tokens: number; at: number }>();
 
   /** `getUsual` is what the user takes for the size of a model whose service doesn't tell; null leaves it to a guess. */
   constructor(
@@ -67,6 +71,7 @@ export class ModelWindows {
   /** Whether a request that is too much for this minute was so in an earlier one, and would be in any. */
   fillsEveryMinute(model: ModelName, tokens: number): boolean {
     const key = nameOfModel(model);
+    if (this.hasAnswered(model, tokens)) return false;
     const first = this.fullMinutes.get(key);
     if (first && first.tokens <= tokens) return this.now() - first.at > MINUTE_MS;
     this.fullMinutes.set(key, { tokens, at: this.now() });
@@ -76,11 +81,21 @@ export class ModelWindows {
   noteAnswered(model: ModelName, tokens: number): void {
     const key = nameOfModel(model);
     if (tokens >= (this.fullMinutes.get(key)?.tokens ?? 0)) this.fullMinutes.delete(key);
+    const longest = this.answered.get(key)?.tokens ?? 0;
+    if (tokens >= longest || !this.hasAnswered(model, tokens))
+      this.answered.set(key, { tokens, at: this.now() });
+  }
+
+  /** Whether the model has lately answered about as much, so that a full minute says nothing of the size. */
+  hasAnswered(model: ModelName, tokens: number): boolean {
+    const longest = this.answered.get(nameOfModel(model));
+    if (!longest || this.now() - longest.at >= SIZE_HOLDS_MS) return false;
+    return tokens <= longest.tokens * ABOUT_AS_MUCH;
   }
 
   private refusedTokens(key: string): number {
     const refusal = this.refusals.get(key);
-    const holds = refusal !== undefined && this.now() - refusal.at < REFUSAL_HOLDS_MS;
+    const holds = refusal !== undefined && this.now() - refusal.at < SIZE_HOLDS_MS;
     return holds ? refusal.tokens : Number.POSITIVE_INFINITY;
   }
 }

@@ -16,6 +16,8 @@ export interface SessionRecord {
 
 export interface MadeCall {
   callId: string;
+  /** Calls of one step were made together; absent in those of earlier versions. */
+  step?: number;
   sentAlong?: ProviderMetadata;
 }
 
@@ -85,6 +87,8 @@ export interface Compaction {
   summaryTokens: number;
   /** What a model has written; scripts write none. */
   summary?: string;
+  /** In tokens, how much the model could take for which it was made; absent where the user has asked for it. */
+  room?: number;
 }
 
 export type CompactionNote = Pick<

@@ -1,6 +1,6 @@
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { hasForeignWords, isOfOthers } from '../chat/foreign_words';
-import { whatWasSaid } from '../chat/what_was_said';
+import { whatWasTaken } from '../chat/what_was_said';
 import type { SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { TeamSessions } from './team_sessions';
@@ -45,7 +45,7 @@ interface Said extends Pick<StoredMessage, 'role' | 'createdAtUnixMs'> {
 function readSaid(sessions: Histories, conversation: SessionRecord): Said[] {
   const stored = sessions.findHistory(conversation)?.messages ?? [];
   // What a service may still refuse would keep the agent from ever looking back.
-  return withoutForeignWords(whatWasSaid(stored, undefined, 2), stored)
+  return withoutForeignWords(whatWasTaken(stored), stored)
     .filter(({ content }) => content.trim() !== '')
     .map((message) => ({
       role: message.role,
