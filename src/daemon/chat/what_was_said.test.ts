@@ -45,8 +45,8 @@ const wasStopped = '[This was stopped. I leave it unless I am asked for it again
 const hasFailed = '[This has failed. I leave it unless I am asked for it again.]';
 
 function store(said: readonly Line[]): StoredMessage[] {
-  const common = { turnId: 't', role: 'user', status: 'completed', createdAtUnixMs: 0 } as const;
-  return said.map((line, seq) => ({ ...common, id: `${seq}`, seq, ...line }));
+  const common = { role: 'user', status: 'completed', createdAtUnixMs: 0 } as const;
+  return said.map((line, seq) => ({ ...common, id: `${seq}`, turnId: `${seq}`, seq, ...line }));
 }
 
 const read = (said: readonly Line[], isRefused: boolean) =>
@@ -111,6 +111,12 @@ test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>
     [ask('A'), down, ...without('0', 3)],
     ['A', ...answers(3)],
     [...left, ...answers(3)],
+  ],
+  [
+    'what one turn was answered without, however often it was steered',
+    [ask('A'), down, ...without('0', 4).map((line) => ({ ...line, turnId: 'steered' }))],
+    ['A', ...answers(4)],
+    [...left, ...answers(4)],
   ],
   [
     'nothing that four answers were given without',

@@ -15,8 +15,8 @@ export class Filtered extends GivenUp {
   override readonly abandonment = 'refused';
 }
 
-/** After so many answers in a row without it, a model is no longer asked with something: short outages come to fewer. */
-const MOST_ANSWERS_WITHOUT = 4;
+/** After so many turns in a row that were answered without it, a model is no longer asked with something: short outages come to fewer. */
+const MOST_TURNS_WITHOUT = 4;
 
 /** What a model reads of the user where something is left out, and of itself. */
 const LEFT_OUT = [
@@ -49,8 +49,8 @@ const describe = (question?: StoredMessage): string | undefined =>
 
 /**
  * All that was said, without questions that were asked again for want of an answer; and of that the questions, and the
- * answers with unread results, that a model's service has failed at and not taken since. Each has the number of answers
- * that were given without it. Without a model, it is all that any has failed at and none has taken.
+ * answers with unread results, that a model's service has failed at and not taken since. Each has the number of turns
+ * that were answered without it. Without a model, it is all that any has failed at and none has taken.
  */
 function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
   const said: StoredMessage[] = [];
@@ -59,8 +59,10 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
   let untaken: string[] = [];
   /** Where begins what the next answer takes. */
   let start = 0;
+  /** The turn of the model's latest answer: one that was steered has several, and its service has refused once. */
+  let answeredTurn = '';
   for (const message of messages.filter(({ role }) => role !== 'system')) {
-    const { id, status, servingProvider, servingModelId } = message;
+    const { id, turnId, status, servingProvider, servingModelId } = message;
     const place = said.findLastIndex(({ role }) => role === 'user');
     const question = said[place];
     if (message.role === 'user') {
@@ -88,15 +90,16 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
       untaken = untaken.filter(isWithout);
       for (const [other, count] of isOwn ? refused : []) {
         if (!isWithout(other)) refused.delete(other);
-        else if (isKnown) refused.set(other, count + 1);
+        else if (isKnown && turnId !== answeredTurn) refused.set(other, count + 1);
       }
+      if (isOwn) answeredTurn = turnId;
     }
     const isUnread = isBegun && unreadResultsOf(message).length > 0;
     if (isUnread) untaken.push(id);
     if (!isOwn || status !== 'failed' || (isBegun && !isUnread)) continue;
     for (const other of untaken) refused.set(other, refused.get(other) ?? 0);
     const latest = untaken.at(-1);
-    if (latest && abandonment === 'refused') refused.set(latest, MOST_ANSWERS_WITHOUT);
+    if (latest && abandonment === 'refused') refused.set(latest, MOST_TURNS_WITHOUT);
   }
   return { said, refused };
 }
@@ -121,9 +124,7 @@ export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName
   // What is being asked now is no past.
   const latest = said.at(-1);
   if (latest?.role === 'user') refused.delete(latest.id);
-  const without = [...refused].flatMap(([id, count]) =>
-    isRefused || count >= MOST_ANSWERS_WITHOUT ? id : [],
-  );
+  const without = [...refused].flatMap(([id, count]) => (isRefused || count >= MOST_TURNS_WITHOUT ? id : []));
   let isLeft = false;
   const read = said.flatMap((message): StoredMessage[] => {
     const { id, turnId, seq, role, createdAtUnixMs, status, orderedParts = [] } = message;
