@@ -136,15 +136,24 @@ test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>
     ['A', leftResult('read, hand_out')],
   ],
   [
-    'what answers of earlier versions may have been given without',
-    [ask('A'), down, ask('B'), say('C', { refusals: 2 }), ask('D'), say('E', {})],
-    ['A', 'B', 'C', 'D', 'E'],
-    [...left, 'B', 'C', 'D', 'E'],
+    'what an earlier version has left out, and nothing that it has given to the service since',
+    [
+      ask('A'),
+      down,
+      ask('B'),
+      say('C', { refusals: 2 }),
+      ask('D'),
+      down,
+      ask('E'),
+      say('F', { refusals: 1 }),
+    ],
+    ['A', 'B', 'C', 'D', 'E', 'F'],
+    [...left, 'B', 'C', 'D', 'E', 'F'],
   ],
   [
-    'what an earlier version has given to its service',
-    [ask('A'), down, ask('B'), say('C', { refusals: 0 })],
-    ...all('A', 'B', 'C'),
+    'nothing that a filter has refused in an earlier version',
+    [ask('A'), filtered, ask('B'), say('C', { refusals: 0 })],
+    ...all(...left, 'B', 'C'),
   ],
 ])('a model reads %s, and after a refusal a note in place of it', (_what, said, whole, afterRefusal) => {
   expect([read(said, false), read(said, true)]).toEqual([whole, afterRefusal]);

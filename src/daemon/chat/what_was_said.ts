@@ -1,6 +1,7 @@
 import { type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
+import { numberOrNull } from '../../shared/api/json_value';
 import { attachedFilesOf } from '../attachments/message_files';
-import type { CatalogModel } from '../providers/scripted_models';
+import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
 import type { OrderedPart, StoredMessage } from '../sessions/session_records';
 
 type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
@@ -47,6 +48,8 @@ export function unreadResultsOf({ orderedParts = [] }: Pick<StoredMessage, 'orde
 const describe = (question?: StoredMessage): string | undefined =>
   question && JSON.stringify([question.content, attachedFilesOf(question)]);
 
+const ANY_MODEL = '';
+
 /**
  * All that was said, without questions that were asked again for want of an answer; and of that the questions, and the
  * answers with unread results, that a model's service has failed at and not taken since. Each has the number of turns
@@ -54,54 +57,64 @@ const describe = (question?: StoredMessage): string | undefined =>
  */
 function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
   const said: StoredMessage[] = [];
-  const refused = new Map<string, number>();
+  const refusedBy = new Map<string, Map<string, number>>();
   /** What no model has taken yet. */
   let untaken: string[] = [];
   /** Where begins what the next answer takes. */
   let start = 0;
-  /** The turn of the model's latest answer: one that was steered has several, and its service has refused once. */
+  /** One that was steered has several answers, and its service has refused once. */
   let answeredTurn = '';
   for (const message of messages.filter(({ role }) => role !== 'system')) {
-    const { id, turnId, status, servingProvider, servingModelId } = message;
+    const { id, turnId, status, servingProvider = '', servingModelId = '' } = message;
     const place = said.findLastIndex(({ role }) => role === 'user');
     const question = said[place];
     if (message.role === 'user') {
       if (question && place >= start && describe(question) === describe(message)) {
         said.splice(place);
         untaken = untaken.filter((other) => other !== question.id);
-        const count = refused.get(question.id);
-        if (refused.delete(question.id) && count !== undefined) refused.set(id, count);
+        for (const refused of refusedBy.values()) {
+          const count = refused.get(question.id);
+          if (refused.delete(question.id) && count !== undefined) refused.set(id, count);
+        }
       }
       said.push(message);
       untaken.push(id);
       continue;
     }
     said.push(message);
-    const isOwn =
-      !model || (servingProvider === model.providerInstanceId && servingModelId === model.modelId);
+    const name = model
+      ? nameOfModel({ providerInstanceId: servingProvider, modelId: servingModelId })
+      : ANY_MODEL;
+    const refused = refusedBy.get(name) ?? new Map<string, number>();
+    refusedBy.set(name, refused);
     const isBegun = hasBegun(message);
     const { abandonment, without, refusals } = metadataOf(message);
     if (isBegun) {
       start = status === 'completed' ? said.length : said.length - 1;
-      // Of some answers it isn't known what else they were given.
-      const isKnown = without !== undefined || refusals === 0;
+      // Earlier versions kept how often the service had refused to be given more, and some answers tell nothing.
+      const fewest = [MOST_TURNS_WITHOUT, 1][numberOrNull(refusals) ?? 2] ?? 0;
       const isWithout = (other: string) =>
-        isKnown ? listOf(without).includes(other) : other !== question?.id;
+        without
+          ? listOf(without).includes(other)
+          : other !== question?.id && (refused.get(other) ?? 0) >= fewest;
       untaken = untaken.filter(isWithout);
-      for (const [other, count] of isOwn ? refused : []) {
+      for (const [other, count] of refused) {
         if (!isWithout(other)) refused.delete(other);
-        else if (isKnown && turnId !== answeredTurn) refused.set(other, count + 1);
+        else if (turnId !== answeredTurn && (without || count === 0)) refused.set(other, count + 1);
       }
-      if (isOwn) answeredTurn = turnId;
+      answeredTurn = turnId;
     }
     const isUnread = isBegun && unreadResultsOf(message).length > 0;
     if (isUnread) untaken.push(id);
-    if (!isOwn || status !== 'failed' || (isBegun && !isUnread)) continue;
+    if (status !== 'failed' || (isBegun && !isUnread)) continue;
     for (const other of untaken) refused.set(other, refused.get(other) ?? 0);
     const latest = untaken.at(-1);
     if (latest && abandonment === 'refused') refused.set(latest, MOST_TURNS_WITHOUT);
   }
-  return { said, refused };
+  return {
+    said,
+    refused: refusedBy.get(model ? nameOfModel(model) : ANY_MODEL) ?? new Map<string, number>(),
+  };
 }
 
 /** What was said, without questions that were refused and that nobody has taken. */
