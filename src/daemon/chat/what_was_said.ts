@@ -98,7 +98,8 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
           ? listOf(without).includes(other)
           : other !== question?.id && (refused.get(other) ?? 0) >= fewest;
       untaken = untaken.filter(isWithout);
-      for (const [other, count] of refused) {
+      for (const other of new Set([...refused.keys(), ...(refusals ? untaken : [])])) {
+        const count = refused.get(other) ?? 0;
         if (!isWithout(other)) refused.delete(other);
         else if (turnId !== answeredTurn && (without || count === 0)) refused.set(other, count + 1);
       }
