@@ -41,6 +41,8 @@ const askForWork = (step?: number): Line[] => [
 const left = ['…', '[My service refuses what was said here. I leave it unless it is said again.]'];
 const leftResult = (names: string) =>
   `[I have used ${names}. My service refuses what came of it, so I leave it unless I am asked for it again.]`;
+const leftAnswer =
+  '[My service refuses what I have said here, so I leave it unless I am asked for it again.]';
 const wasStopped = '[This was stopped. I leave it unless I am asked for it again.]';
 const hasFailed = '[This has failed. I leave it unless I am asked for it again.]';
 
@@ -86,6 +88,12 @@ test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>
     'what has come to nothing',
     [ask('A'), say('B', { abandonment: 'failed' }, { status: 'failed' })],
     ...all('A', 'B', hasFailed),
+  ],
+  [
+    'what a filter has ended, and may not want to read',
+    [ask('A'), say('B', { abandonment: 'failed' }, { status: 'failed' }), ask('C'), down],
+    ['A', 'B', hasFailed, 'C'],
+    ['A', leftAnswer, ...left],
   ],
   ['what another model has failed at', [ask('A'), { ...down, ...other }], ...all('A')],
   [

@@ -2,7 +2,7 @@ import { type JsonRecord, listOf, parseRecord } from '../../shared/api/json_reco
 import { numberOrNull } from '../../shared/api/json_value';
 import { attachedFilesOf } from '../attachments/message_files';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
-import type { OrderedPart, StoredMessage } from '../sessions/session_records';
+import { type OrderedPart, type StoredMessage, textOfParts } from '../sessions/session_records';
 
 type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
@@ -106,7 +106,8 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
       answeredTurn = turnId;
     }
     const isUnread = isBegun && unreadResultsOf(message).length > 0;
-    if (isUnread) untaken.push(id);
+    // A filter that has ended an answer may not want to read it, either.
+    if (isUnread || (isBegun && abandonment)) untaken.push(id);
     if (status !== 'failed' || (isBegun && !isUnread)) continue;
     for (const other of untaken) refused.set(other, refused.get(other) ?? 0);
     const latest = untaken.at(-1);
@@ -122,6 +123,20 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
 export function whatWasTaken(messages: readonly StoredMessage[]): StoredMessage[] {
   const { said, refused } = findRefused(messages);
   return said.filter(({ id, role }) => role !== 'user' || !refused.has(id));
+}
+
+/** What is left of an answer without its latest results, or its latest words where there are none; and what is said of them. */
+function leaveLatest(message: StoredMessage): [kept: OrderedPart[], told: string] {
+  const { orderedParts = [] } = message;
+  const results = unreadResultsOf(message);
+  const names = new Set(results.flatMap((part) => (part.type === 'tool' ? part.name : [])));
+  const told =
+    results.length > 0
+      ? `I have used ${[...names].join(', ')}. My service refuses what came of it,`
+      : 'My service refuses what I have said here,';
+  const end =
+    results.length > 0 ? -results.length : orderedParts.findLastIndex(({ type }) => type === 'tool') + 1;
+  return [orderedParts.slice(0, end), `[${told} so I leave it unless I am asked for it again.]`];
 }
 
 interface Said {
@@ -141,7 +156,7 @@ export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName
   const without = [...refused].flatMap(([id, count]) => (isRefused || count >= MOST_TURNS_WITHOUT ? id : []));
   let isLeft = false;
   const read = said.flatMap((message): StoredMessage[] => {
-    const { id, turnId, seq, role, createdAtUnixMs, status, orderedParts = [] } = message;
+    const { id, turnId, seq, role, createdAtUnixMs, status } = message;
     const common = { id, turnId, seq, createdAtUnixMs, status: 'completed' } as const;
     const note = (content: string) => ({ ...common, role: 'assistant', content }) as const;
     if (role === 'user') {
@@ -153,10 +168,8 @@ export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName
     // What others have answered to it is as likely to be refused.
     if (isLeft) return [];
     if (without.includes(id)) {
-      const unread = unreadResultsOf(message);
-      const names = new Set(unread.flatMap((part) => (part.type === 'tool' ? part.name : [])));
-      const told = `[I have used ${[...names].join(', ')}. My service refuses what came of it, so I leave it unless I am asked for it again.]`;
-      return [{ ...message, orderedParts: orderedParts.slice(0, -unread.length) }, note(told)];
+      const [kept, told] = leaveLatest(message);
+      return [{ ...message, content: textOfParts(kept), orderedParts: kept }, note(told)];
     }
     const content = notes[status === 'failed' ? String(metadataOf(message).abandonment) : status];
     return content ? [message, note(content)] : [message];

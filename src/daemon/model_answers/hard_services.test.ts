@@ -146,6 +146,54 @@ test('a task whose answers break off is summarised, but for the results that nob
   expect(given).not.toContain('Describe the harbour');
 });
 
+test('what comes of a call is refused, and nothing is called again', async () => {
+  const call = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'The pier is open' } };
+  const service = await startModelService(
+    ({ messages }) => {
+      const isAsked = recordOf(listOf(messages).at(-1)).role === 'user';
+      const latest = JSON.stringify(listOf(messages).at(-1));
+      return isAsked && latest.includes('Look at the pier') ? { text: '', calls: [call] } : { text: 'Yes.' };
+    },
+    {
+      refuse: ({ messages }) =>
+        JSON.stringify(listOf(messages).slice(1)).includes('mem_') ? 'Provider returned error' : null,
+    },
+  );
+  endings.push(() => service.stop());
+  await addProvider('Choosy', { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  await client.callRoute('/api/agents/save', { agent: { id: 'lea', name: 'Lea' } });
+  const session = { ...(await client.call('CreateSession', { projectId: 'lea' })), projectId: 'lea' };
+  await chat(session, 'Choosy', 'Look at the pier');
+  for (const question of ['And then?', 'And now?'])
+    expect(answerOf(await chat(session, 'Choosy', question))).toBe('Yes.');
+  expect(JSON.stringify(listOf(service.requests.at(-1)?.body.messages).slice(1))).toMatch(
+    /Look at the pier.*"assistant".*I have used agent.memory.save\. My service refuses.*And then\?.*And now\?/,
+  );
+});
+
+test('a model misses nothing after others that had little room, or refused what it has taken', async () => {
+  const service = await addService('Roomy', {});
+  const isRefused = (body: JsonRecord) => JSON.stringify(body).includes('The code is 4711');
+  await addService('Strict', { refuse: (body) => (isRefused(body) ? 'Provider returned error' : null) });
+  await addService('Tiny', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 4000 }] });
+  const session = await openSession();
+  for (const text of ['The code is 4711', 'x'.repeat(6000), 'y'.repeat(6000)])
+    await chat(session, 'Roomy', text);
+  for (let count = 0; count < 2; count += 1) {
+    const error = expect.stringMatching(/choose another model, or begin a new conversation/);
+    expect((await chat(session, 'Strict', 'Hello?')).at(-2)).toMatchObject({ error });
+  }
+  await expect(client.callRoute('/api/v1/sessions/compact', session)).rejects.toThrow(
+    'Provider returned error',
+  );
+  expect(noticesIn(await chat(session, 'Tiny', 'And you?'))).toMatchObject([
+    { tokensBefore: expect.any(Number) },
+  ]);
+  await chat(session, 'Roomy', 'Still there?');
+  const given = JSON.stringify(service.requests.at(-1)?.body.messages);
+  expect(given).toMatch(/The code is 4711.*x{6000}.*y{6000}.*Hello\?.*And you\?.*Still there\?/);
+});
+
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
   const long = (length: number) => 'x'.repeat(length);
   await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
