@@ -39,10 +39,8 @@ const askForWork = (step?: number): Line[] => [
 ];
 
 const left = ['…', '[My service refuses what was said here. I leave it unless it is said again.]'];
-const leftResult = (names: string) =>
-  `[I have used ${names}. My service refuses what came of it, so I leave it unless I am asked for it again.]`;
-const leftAnswer =
-  '[My service refuses what I have said here, so I leave it unless I am asked for it again.]';
+const leftResult =
+  '[I have done this. My service refuses what came of it, so I leave it unless I am asked again.]';
 const wasStopped = '[This was stopped. I leave it unless I am asked for it again.]';
 const hasFailed = '[This has failed. I leave it unless I am asked for it again.]';
 
@@ -93,7 +91,7 @@ test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>
     'what a filter has ended, and may not want to read',
     [ask('A'), say('B', { abandonment: 'failed' }, { status: 'failed' }), ask('C'), down],
     ['A', 'B', hasFailed, 'C'],
-    ['A', leftAnswer, ...left],
+    ['A', leftResult, ...left],
   ],
   ['what another model has failed at', [ask('A'), { ...down, ...other }], ...all('A')],
   [
@@ -131,17 +129,12 @@ test.each<[what: string, said: Line[], whole: string[], afterRefusal: string[]]>
     [ask('A'), down, ...without('0', 4)],
     ...all(...left, ...answers(4)),
   ],
-  [
-    'the results of its last calls',
-    askForWork(1),
-    ['A', 'read', 'hand_out'],
-    ['A', 'read', leftResult('hand_out')],
-  ],
+  ['the results of its last calls', askForWork(1), ['A', 'read', 'hand_out'], ['A', 'read', leftResult]],
   [
     'the results of calls that were made together',
     askForWork(0),
     ['A', 'read', 'hand_out'],
-    ['A', leftResult('read, hand_out')],
+    ['A', leftResult],
   ],
   [
     'what an earlier version has left out, and nothing that it has given to the service since',

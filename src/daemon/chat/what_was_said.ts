@@ -19,13 +19,10 @@ export class Filtered extends GivenUp {
 /** After so many turns in a row that were answered without it, a model is no longer asked with something: short outages come to fewer. */
 const MOST_TURNS_WITHOUT = 4;
 
-/** What a model reads of the user where something is left out, and of itself. */
-const LEFT_OUT = [
-  '…',
-  '[My service refuses what was said here. I leave it unless it is said again.]',
-] as const;
-/** What a model reads after an answer that has ended so. */
+/** What a model reads in place of a question, as its own answer, and after an answer that has ended so. */
 const notes: Readonly<Record<string, string>> = {
+  question: '[My service refuses what was said here. I leave it unless it is said again.]',
+  refused: '[I have done this. My service refuses what came of it, so I leave it unless I am asked again.]',
   canceled: '[This was stopped. I leave it unless I am asked for it again.]',
   failed: '[This has failed. I leave it unless I am asked for it again.]',
 };
@@ -48,43 +45,31 @@ export function unreadResultsOf({ orderedParts = [] }: Pick<StoredMessage, 'orde
 const describe = (question?: StoredMessage): string | undefined =>
   question && JSON.stringify([question.content, attachedFilesOf(question)]);
 
-const ANY_MODEL = '';
-
 /**
- * All that was said, without questions that were asked again for want of an answer; and of that the questions, and the
- * answers with unread results, that a model's service has failed at and not taken since. Each has the number of turns
- * that were answered without it. Without a model, it is all that any has failed at and none has taken.
+ * All that was said, without questions that were asked again for want of an answer; what of it no model has taken yet; and
+ * what each model's service has failed at and not taken since, with the number of turns that were answered without it.
  */
-function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
+function findRefused(messages: readonly StoredMessage[]) {
   const said: StoredMessage[] = [];
   const refusedBy = new Map<string, Map<string, number>>();
-  /** What no model has taken yet. */
   let untaken: string[] = [];
   /** Where begins what the next answer takes. */
   let start = 0;
   /** One that was steered has several answers, and its service has refused once. */
   let answeredTurn = '';
   for (const message of messages.filter(({ role }) => role !== 'system')) {
-    const { id, turnId, status, servingProvider = '', servingModelId = '' } = message;
-    const place = said.findLastIndex(({ role }) => role === 'user');
+    const { id, turnId, role, status, servingProvider = '', servingModelId = '' } = message;
+    const place = said.findLastIndex((earlier) => earlier.role === 'user');
     const question = said[place];
-    if (message.role === 'user') {
-      if (question && place >= start && describe(question) === describe(message)) {
-        said.splice(place);
-        untaken = untaken.filter((other) => other !== question.id);
-        for (const refused of refusedBy.values()) {
-          const count = refused.get(question.id);
-          if (refused.delete(question.id) && count !== undefined) refused.set(id, count);
-        }
-      }
-      said.push(message);
-      untaken.push(id);
+    if (role === 'user') {
+      const isAskedAgain = question && place >= start && describe(question) === describe(message);
+      if (isAskedAgain) said.splice(place);
+      else untaken.push(id);
+      said.push(isAskedAgain ? { ...message, id: question.id } : message);
       continue;
     }
     said.push(message);
-    const name = model
-      ? nameOfModel({ providerInstanceId: servingProvider, modelId: servingModelId })
-      : ANY_MODEL;
+    const name = nameOfModel({ providerInstanceId: servingProvider, modelId: servingModelId });
     const refused = refusedBy.get(name) ?? new Map<string, number>();
     refusedBy.set(name, refused);
     const isBegun = hasBegun(message);
@@ -113,30 +98,22 @@ function findRefused(messages: readonly StoredMessage[], model?: ModelName) {
     const latest = untaken.at(-1);
     if (latest && abandonment === 'refused') refused.set(latest, MOST_TURNS_WITHOUT);
   }
-  return {
-    said,
-    refused: refusedBy.get(model ? nameOfModel(model) : ANY_MODEL) ?? new Map<string, number>(),
-  };
+  return { said, untaken, refusedBy };
 }
 
-/** What was said, without questions that were refused and that nobody has taken. */
+/** What was said, without questions that nobody has answered. */
 export function whatWasTaken(messages: readonly StoredMessage[]): StoredMessage[] {
-  const { said, refused } = findRefused(messages);
-  return said.filter(({ id, role }) => role !== 'user' || !refused.has(id));
+  const { said, untaken } = findRefused(messages);
+  return said.filter(({ id, role }) => role !== 'user' || !untaken.includes(id));
 }
 
-/** What is left of an answer without its latest results, or its latest words where there are none; and what is said of them. */
-function leaveLatest(message: StoredMessage): [kept: OrderedPart[], told: string] {
+/** What is left of an answer without its latest results, or without its latest words where there are none. */
+function withoutLatest(message: StoredMessage): StoredMessage {
   const { orderedParts = [] } = message;
-  const results = unreadResultsOf(message);
-  const names = new Set(results.flatMap((part) => (part.type === 'tool' ? part.name : [])));
-  const told =
-    results.length > 0
-      ? `I have used ${[...names].join(', ')}. My service refuses what came of it,`
-      : 'My service refuses what I have said here,';
-  const end =
-    results.length > 0 ? -results.length : orderedParts.findLastIndex(({ type }) => type === 'tool') + 1;
-  return [orderedParts.slice(0, end), `[${told} so I leave it unless I am asked for it again.]`];
+  const results = unreadResultsOf(message).length;
+  const called = orderedParts.findLastIndex(({ type }) => type === 'tool') + 1;
+  const kept = orderedParts.slice(0, called - results);
+  return { ...message, content: textOfParts(kept), orderedParts: kept };
 }
 
 interface Said {
@@ -149,7 +126,8 @@ interface Said {
 
 /** What was said, as a model is given it; `isRefused` when its service has just refused the whole. */
 export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName, isRefused = false): Said {
-  const { said, refused } = findRefused(messages, model);
+  const { said, refusedBy } = findRefused(messages);
+  const refused = refusedBy.get(nameOfModel(model)) ?? new Map<string, number>();
   // What is being asked now is no past.
   const latest = said.at(-1);
   if (latest?.role === 'user') refused.delete(latest.id);
@@ -158,21 +136,17 @@ export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName
   const read = said.flatMap((message): StoredMessage[] => {
     const { id, turnId, seq, role, createdAtUnixMs, status } = message;
     const common = { id, turnId, seq, createdAtUnixMs, status: 'completed' } as const;
-    const note = (content: string) => ({ ...common, role: 'assistant', content }) as const;
+    const note = (end: string) => ({ ...common, role: 'assistant', content: notes[end] ?? '' }) as const;
     if (role === 'user') {
       const wasLeft = isLeft;
       isLeft = without.includes(id);
-      const [asked, answered] = LEFT_OUT;
-      if (isLeft && !wasLeft) return [{ ...common, role, content: asked }, note(answered)];
+      if (isLeft && !wasLeft) return [{ ...common, role, content: '…' }, note('question')];
     }
     // What others have answered to it is as likely to be refused.
     if (isLeft) return [];
-    if (without.includes(id)) {
-      const [kept, told] = leaveLatest(message);
-      return [{ ...message, content: textOfParts(kept), orderedParts: kept }, note(told)];
-    }
-    const content = notes[status === 'failed' ? String(metadataOf(message).abandonment) : status];
-    return content ? [message, note(content)] : [message];
+    if (without.includes(id)) return [withoutLatest(message), note('refused')];
+    const end = status === 'failed' ? String(metadataOf(message).abandonment) : status;
+    return end === 'canceled' || end === 'failed' ? [message, note(end)] : [message];
   });
   return { messages: read, without, hasDoubts: refused.size > without.length };
 }

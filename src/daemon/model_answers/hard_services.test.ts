@@ -167,7 +167,7 @@ test('what comes of a call is refused, and nothing is called again', async () =>
   for (const question of ['And then?', 'And now?'])
     expect(answerOf(await chat(session, 'Choosy', question))).toBe('Yes.');
   expect(JSON.stringify(listOf(service.requests.at(-1)?.body.messages).slice(1))).toMatch(
-    /Look at the pier.*"assistant".*I have used agent.memory.save\. My service refuses.*And then\?.*And now\?/,
+    /Look at the pier.*"assistant".*I have done this\. My service refuses.*And then\?.*And now\?/,
   );
 });
 

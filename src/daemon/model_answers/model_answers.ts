@@ -151,6 +151,8 @@ export class ModelAnswers {
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
+    // It has taken the rest by now.
+    this.hasDoubts = false;
   }
 
   /** Gives the model that is about to answer all of the conversation that it has room for. */
