@@ -101,10 +101,11 @@ function findRefused(messages: readonly StoredMessage[]) {
   return { said, untaken, refusedBy };
 }
 
-/** What was said, without questions that nobody has answered. */
+/** What was said, without questions that services have failed at and no model has taken. */
 export function whatWasTaken(messages: readonly StoredMessage[]): StoredMessage[] {
-  const { said, untaken } = findRefused(messages);
-  return said.filter(({ id, role }) => role !== 'user' || !untaken.includes(id));
+  const { said, untaken, refusedBy } = findRefused(messages);
+  const isRefused = (id: string) => [...refusedBy.values()].some((refused) => refused.has(id));
+  return said.filter(({ id, role }) => role !== 'user' || !untaken.includes(id) || !isRefused(id));
 }
 
 /** What is left of an answer without its latest results, or without its latest words where there are none. */
