@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ViewPoint } from '../../../platform/view_port';
 import { browserTexts } from '../../common/texts/browser_texts';
+import { type ActionTarget, type Found, findClickTarget } from './page/click_target';
 import type { PageElement, PageEvent, PageNode } from './page/page_dom';
 import { type ElementNames, runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
@@ -41,21 +42,12 @@ export interface BrowserKeySpec {
   modifiers?: number;
 }
 
-/** Where an operation took place. */
-interface ActionTarget extends ViewPoint {
-  label: string;
-  ref?: string;
-}
-
 const MODIFIER_NAMES = ['alt', 'control', 'meta', 'shift'];
 const CLICK_PAUSE_MS = 280;
 const LONGEST_WAIT_MS = 10_000;
 const SHOWN_TEXT_LENGTH = 18;
 
 const trim = (text = ''): string => text.trim();
-
-/** What a search in the page answers: the element's place, what there is instead, or all that could be meant. */
-type Found<Target> = { target: Target } | { candidates: string } | { rivals: string; needle: string };
 
 /** Uses a tab's page as a user would, and lets the user see where. */
 export class PageActor {
@@ -115,6 +107,7 @@ export class PageActor {
       role: trim(input.role),
       selector: trim(input.selector),
       exact: input.exact ?? false,
+      hover,
     };
     const hasLocator = Boolean(locators.ref || locators.needle || locators.selector);
     const hasPoint = Number.isFinite(x) && Number.isFinite(y);
@@ -131,7 +124,7 @@ export class PageActor {
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
     await tab.view.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
-    const point = await this.aim(target);
+    const point = await this.aim(target, locators.needle);
     if (hover) return target;
     await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
     await tab.view.click(point);
@@ -189,7 +182,7 @@ export class PageActor {
   }
 
   private async locate<Input, Target extends ActionTarget>(
-    find: (tools: PageTools, input: Input) => Found<Target>,
+    find: (tools: PageTools, input: Input) => Found<Target> | Promise<Found<Target>>,
     input: Input,
     failure: string,
   ): Promise<Target> {
@@ -197,13 +190,15 @@ export class PageActor {
     if ('target' in found) return found.target;
     if ('rivals' in found)
       throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().severalFields(found.needle)}${found.rivals}`);
+    if ('cover' in found)
+      throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().covered(found.label, found.cover)}`);
     throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || browserTexts().none}`);
   }
 
   /** The page may have moved since, or laid something over the target. */
-  private async aim({ x, y, ref, label }: ActionTarget): Promise<ViewPoint> {
+  private async aim({ x, y, ref, label }: ActionTarget, words = ''): Promise<ViewPoint> {
     if (!ref) return { x: Math.round(x), y: Math.round(y) };
-    const aimed = await runInPage(this.tab.view, aimAtRef, ref);
+    const aimed = await runInPage(this.tab.view, aimAtRef, { ref, words });
     if (aimed && 'x' in aimed) return aimed;
     const reason = browserTexts()[aimed ? 'covered' : 'vanished'](label, aimed?.cover ?? '');
     throw new Error(`[ELEMENT_NOT_FOUND] ${reason}`);
@@ -215,124 +210,15 @@ export class PageActor {
   }
 }
 
-function aimAtRef({ resolveRef, aimAt }: PageTools, ref: string) {
+function aimAtRef({ resolveRef, aimAt }: PageTools, { ref, words }: { ref: string; words: string }) {
   const element = resolveRef(ref);
-  return element && aimAt(element);
+  return element && aimAt(element, words);
 }
 
 function labelAt({ findAt, clean, textOf }: PageTools, { x, y }: ViewPoint): string {
   const element = findAt(x, y);
   if (!element) return '';
   return (clean(textOf(element)) || clean(element.getAttribute('aria-label'))).slice(0, 24);
-}
-
-interface ClickLocators {
-  ref: string;
-  /** A label, or a text on something that can be clicked. */
-  needle: string;
-  role: string;
-  selector: string;
-  exact: boolean;
-}
-
-function findClickTarget(tools: PageTools, locators: ClickLocators): Found<ActionTarget> {
-  const { ref, role, selector, exact } = locators;
-  const { labelOf, clean, textOf, queryDeep } = tools;
-  const needle = locators.needle.toLowerCase();
-  const matches = (text: string) => (exact ? text === needle : text.includes(needle));
-  const isBetter = (first: string, second: string) =>
-    Number(second === needle) - Number(first === needle) || first.length - second.length;
-
-  /** What a list shows may stand in a field in which nobody writes. */
-  const namesOf = (named: PageElement) =>
-    named.hasAttribute('readonly') ? [labelOf(named), tools.shownValueOf(named)] : [labelOf(named)];
-
-  function findByLabel(): PageElement | undefined {
-    if (!needle && !role) return undefined;
-    return tools
-      .findInteractive()
-      .filter((element) => !role || tools.roleOf(element).toLowerCase() === role.toLowerCase())
-      .flatMap((element) =>
-        // A label goes by the name of its control, too.
-        [element, element.control].flatMap((named) =>
-          named ? namesOf(named).map((name) => ({ element, label: name.toLowerCase() })) : [],
-        ),
-      )
-      .filter(({ label }) => !needle || matches(label))
-      .sort(
-        (first, second) =>
-          isBetter(first.label, second.label) ||
-          Number(first.element.matches(LIST)) - Number(second.element.matches(LIST)),
-      )[0]?.element;
-  }
-
-  /** An open list lies over the page, where others may show the same words. */
-  function isLaid(element: PageElement): boolean {
-    const { position } = tools.page.getComputedStyle(element);
-    const isOverPage = position === 'absolute' && element.offsetParent === tools.document.body;
-    return (
-      position === 'fixed' || isOverPage || (element.parentElement !== null && isLaid(element.parentElement))
-    );
-  }
-  let texts: { element: PageElement; text: string; isOver: boolean }[] | undefined;
-  /** All that says the words, best first. */
-  function listTexts() {
-    texts ??= queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4, td')
-      .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
-      .filter(({ element, text }) => matches(text) && !tools.isOverlay(element) && tools.isVisible(element))
-      .map((found) => ({ ...found, isOver: isLaid(found.element) }))
-      .sort(
-        (first, second) =>
-          isBetter(first.text, second.text) ||
-          Number(second.isOver) - Number(first.isOver) ||
-          Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
-      );
-    return texts;
-  }
-
-  function findByText(isMeant = (_: PageElement) => true): PageElement | undefined {
-    if (!needle || role) return undefined;
-    const words = listTexts().filter(({ element }) => isMeant(element));
-    const isUnderLink = ({ element }: (typeof words)[number]) => {
-      const point = tools.findPoint(element);
-      const hit = point && tools.findHit(point.x, point.y);
-      return hit && (tools.findPressed(hit) ?? tools.findListOf(element));
-    };
-    const pressed = words.find(({ element }) => tools.findPressed(element));
-    // Scripts listen to links without an address, too. One with a name marks a place in the text.
-    const link = words.find(({ element }) => element.matches('a:not([href], [name])'));
-    if (link && (!pressed || isBetter(link.text, pressed.text) < 0)) return link.element;
-    return (pressed ?? words.slice(0, 3).find(isUnderLink))?.element;
-  }
-
-  const LIST = '[role="combobox"], [aria-haspopup="listbox"], [readonly]';
-  const isChoice = (element: PageElement) =>
-    element.closest('[role="option"], [aria-selected]:not([role])') !== null;
-  const hasPointer = (element: PageElement) => tools.page.getComputedStyle(element).cursor === 'pointer';
-  const isWhole = (element: PageElement) =>
-    [labelOf(element), clean(textOf(element))].some((text) => text.toLowerCase() === needle);
-  /** The choices of an open list come first, and lists that only show the word last. */
-  function findNamed(): PageElement | undefined {
-    const isListOpen = queryDeep('[aria-expanded="true"]').some((element) => element.matches(LIST));
-    const choice = isListOpen ? findByText(isChoice) : undefined;
-    if (choice && isWhole(choice)) return choice;
-    const labelled = findByLabel();
-    if (labelled && isWhole(labelled) && !labelled.matches(LIST)) return labelled;
-    const pointed = findByText(hasPointer);
-    return pointed && isWhole(pointed) ? pointed : (choice ?? labelled ?? findByText());
-  }
-
-  const element =
-    tools.resolveRef(ref) ??
-    findNamed() ??
-    (selector ? queryDeep(selector).find((match) => tools.isVisible(match)) : undefined);
-  if (!element) return { candidates: tools.listCandidates() };
-  const target = {
-    ...(tools.findPoint(element) ?? tools.revealCentre(element)),
-    label: labelOf(element) || ref || selector || 'element',
-    ref: tools.refOf(element),
-  };
-  return { target };
 }
 
 type FieldLocators = Required<Omit<BrowserTypeInput, 'text' | 'clear' | 'submit'>>;
@@ -560,7 +446,7 @@ async function finishWriting(tools: PageTools, { ref, text, clear }: Writing): P
 
 /** Answers whether the page keeps words that are not sent along with these. */
 function keepsWords(
-  { page, findWritten }: PageTools,
+  { page, findWritten, findForm }: PageTools,
   { ref, submit }: Writing & { submit: boolean },
 ): boolean {
   const written = findWritten(ref);
@@ -569,7 +455,7 @@ function keepsWords(
   if (written) fields.add(written);
   written?.form?.addEventListener('submit', () => fields.delete(written));
   for (const field of fields) {
-    const isSent = submit && (field.form ?? field) === (written?.form ?? written);
+    const isSent = submit && written && (findForm(field) ?? field) === (findForm(written) ?? written);
     if (isSent || !field.isConnected) fields.delete(field);
   }
   return fields.size > 0;
@@ -588,5 +474,5 @@ function submitField(tools: PageTools, { ref }: Writing): void {
   // A page that takes the key for itself has sent the text already.
   const goesOn = press('keydown') && press('keypress');
   press('keyup');
-  if (goesOn) element.form?.requestSubmit();
+  if (goesOn) tools.findForm(element)?.requestSubmit();
 }

@@ -27,6 +27,10 @@ export interface PageRoot {
   getElementById?(id: string): PageElement | null;
 }
 
+export interface PageForm {
+  requestSubmit(): void;
+}
+
 export interface PageNode {
   /** Of a shadow root. */
   host?: PageElement;
@@ -35,6 +39,8 @@ export interface PageNode {
   childNodes: Iterable<PageNode>;
   /** The shadow root or document around the outermost element. */
   parentNode: PageNode | null;
+  previousSibling: PageNode | null;
+  nextSibling: PageNode | null;
   /** Of what a component shows somewhere inside itself. */
   assignedSlot?: PageElement | null;
 }
@@ -62,10 +68,12 @@ export interface PageElement extends PageNode, PageRoot {
   selectedIndex?: number;
   /** Of a label. */
   control?: PageElement | null;
-  form?: { requestSubmit(): void; addEventListener(name: string, listener: () => void): void } | null;
+  form?: PageForm | null;
   style: Record<string, string>;
   getAttribute(name: string): string | null;
   hasAttribute(name: string): boolean;
+  /** False within what isn't drawn, or with the option only as transparent. */
+  checkVisibility(options: { opacityProperty: boolean; visibilityProperty: boolean }): boolean;
   getBoundingClientRect(): PageBox;
   /** One for each line over which a text goes. */
   getClientRects(): Iterable<PageBox>;
@@ -87,13 +95,27 @@ export interface PageElement extends PageNode, PageRoot {
   animate(frames: object[], options: object): void;
 }
 
+/** Words in the page, which may go over the borders of elements. */
+export interface PageRange {
+  startContainer: PageNode;
+  endContainer: PageNode;
+  commonAncestorContainer: PageNode;
+  setStart(node: PageNode, offset: number): void;
+  setEnd(node: PageNode, offset: number): void;
+  getClientRects(): Iterable<PageBox>;
+}
+
 interface PageDocument extends PageRoot {
   readyState: string;
   title: string;
   body: PageElement | null;
   documentElement: (PageElement & { scrollHeight: number }) | null;
   createElement(name: string): PageElement;
-  createRange(): { selectNodeContents(node: PageNode): void; getClientRects(): Iterable<PageBox> };
+  createRange(): PageRange;
+  /** Goes through the texts when it is told 4. */
+  createTreeWalker(root: PageRoot, kinds: 4): { nextNode(): PageNode | null };
+  /** All that lies at a point, the uppermost first. */
+  elementsFromPoint(x: number, y: number): PageElement[];
 }
 
 interface PageStyle {
@@ -102,6 +124,7 @@ interface PageStyle {
   opacity: string;
   cursor: string;
   position: string;
+  overflow: string;
   pointerEvents: string;
   webkitTextSecurity?: string;
 }

@@ -1,4 +1,4 @@
-import type { PageBox, PageElement, PageGlobals, PageNode, PageRoot } from './page_dom';
+import type { PageBox, PageElement, PageForm, PageGlobals, PageNode, PageRange, PageRoot } from './page_dom';
 
 /**
  * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
@@ -16,7 +16,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     ...['button', 'link', 'tab', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option'].map(withRole),
     ...['checkbox', 'radio', 'switch', 'treeitem', ...EDITABLE_ROLES].map(withRole),
   ].join();
-  const PRESSABLE = `${CONTROLS}, li, [onclick]`;
+  // Scripts listen to links without an address, too. One with a name marks a place in the text.
+  const PRESSABLE = `${CONTROLS}, a:not([name]), li, [onclick]`;
   const INTERACTIVE_SELECTOR = `${CONTROLS}, [contenteditable], [tabindex]:not([tabindex="-1"])`;
   const EDITABLE_SELECTOR = [
     ...['input', 'textarea', '[contenteditable="true"]', '[contenteditable=""]'],
@@ -69,9 +70,13 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
   }
 
-  function isVisible(element: PageElement): boolean {
+  /** Enough to be seen. */
+  function isLarge(element: PageElement): boolean {
     const { width, height } = element.getBoundingClientRect();
-    if (width < 4 || height < 4) return false;
+    return width >= 4 && height >= 4;
+  }
+  function isVisible(element: PageElement): boolean {
+    if (!isLarge(element)) return false;
     const { display, visibility, opacity } = page.getComputedStyle(element);
     return display !== 'none' && visibility !== 'hidden' && Number(opacity || 1) > 0.05;
   }
@@ -182,28 +187,30 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return [localName, ...classes].join('.');
   }
 
-  /** Also looks into open shadow roots, after the matches of the root that holds them. */
-  function queryDeep(selector: string, start: PageRoot = document): PageElement[] {
-    const found = new Set<PageElement>();
-    const walked = new Set<PageRoot>();
+  /** This one, and the open shadow roots in it. */
+  function listRoots(start: PageRoot = document): PageRoot[] {
+    const roots = new Set<PageRoot>();
     function walk(root: PageRoot, depth: number): void {
-      if (walked.has(root) || depth > MAXIMUM_DEPTH) return;
-      walked.add(root);
-      try {
-        for (const element of root.querySelectorAll(selector)) found.add(element);
-      } catch {
-        return; // No selector that this page can read.
-      }
+      if (roots.has(root) || depth > MAXIMUM_DEPTH) return;
+      roots.add(root);
       const inner = 'matches' in root ? [root as PageElement] : [];
       for (const host of [...root.querySelectorAll('*'), ...inner])
         if (host.shadowRoot && !host.matches(CURSOR_SELECTOR)) walk(host.shadowRoot, depth + 1);
     }
     walk(start, 0);
-    return [...found];
+    return [...roots];
+  }
+  /** Also looks into open shadow roots, after the matches of the root that holds them. */
+  function queryDeep(selector: string, start?: PageRoot): PageElement[] {
+    try {
+      return [...new Set(listRoots(start).flatMap((root) => [...root.querySelectorAll(selector)]))];
+    } catch {
+      return []; // No selector that this page can read.
+    }
   }
   const isOverlay = (element: PageElement) => element.closest(CURSOR_SELECTOR) !== null;
 
-  function findInteractive(): PageElement[] {
+  function findInteractive(isMeant = (_: PageElement) => true, isThere = isVisible): PageElement[] {
     // A label around a control that everybody sees would be there twice.
     const isNeeded = ({ control }: PageElement) => control && !isVisible(control);
     return queryDeep(INTERACTIVE_SELECTOR).filter(
@@ -211,7 +218,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
         !isOverlay(element) &&
         element.getAttribute('contenteditable') !== 'false' &&
         (element.localName !== 'label' || element.hasAttribute('for') || isNeeded(element)) &&
-        isVisible(element),
+        isMeant(element) &&
+        isThere(element),
     );
   }
   const findEditableIn = (element: PageElement) =>
@@ -339,7 +347,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return false;
   }
   /** What a press there sets off: the control of a label, or else the thing to click in which it stands. */
-  function findPressed(start: PageElement): PageElement | undefined {
+  function findPressed(start: PageNode): PageElement | undefined {
     let pressed: PageElement | undefined;
     for (
       let node: PageNode | null | undefined = start;
@@ -348,93 +356,133 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     ) {
       if (node.nodeType !== 1) continue;
       const element = node as PageElement;
-      if (element.matches(PRESSABLE)) return element.control ?? element;
-      if (page.getComputedStyle(element).cursor === 'pointer') pressed = element;
+      const isMere = element.localName === 'label' && !element.control;
+      if (!isMere && element.matches(PRESSABLE)) return element.control ?? element;
+      // Of tabs and menus only one entry is reached by the keyboard, but each can have the focus.
+      const isEntry = element.hasAttribute('tabindex') && element.querySelector('*') === null;
+      if (isEntry || page.getComputedStyle(element).cursor === 'pointer') pressed = element;
     }
     return pressed;
   }
-  /** The part of the page in which things are laid over one another; never the whole page. */
-  function findCard(laid: PageElement): PageElement | undefined {
-    let card = laid.offsetParent;
-    while (card && !isVisible(card)) card = card.offsetParent;
-    return card && card !== document.body && card.getBoundingClientRect().height < page.innerHeight
-      ? card
-      : undefined;
-  }
-  /** Whether something lies over the whole element in a card of theirs, as its link does. */
-  function isLaidOver(element: PageElement, cover: PageElement): boolean {
-    const card = findCard(cover);
-    if (!card || !holds(card, element)) return false;
-    const { left, top, width, height } = element.getBoundingClientRect();
-    const corners = [findHit(left + 2, top + 2), findHit(left + width - 2, top + height - 2)];
-    return corners.every((corner) => corner && findPressed(corner) === cover);
-  }
-  const isList = (field?: PageElement | null) => field?.matches('input[role="combobox"]') === true;
-  /** Lists of choices draw their words over or under their own field, in another width. A press on either opens them. */
-  function isOfList(words: PageElement, field: PageElement): boolean {
-    if (!isList(field) || !wordsOf(words)) return false;
-    let list = field.parentElement;
-    while (list && !holds(list, words)) list = list.parentElement;
-    const heightOf = (element: PageElement) => element.getBoundingClientRect().height;
-    return list !== null && Math.max(heightOf(list), heightOf(words)) < 2 * heightOf(field);
-  }
-  /** The field of the list of choices that shows these words. */
-  function findListOf(words: PageElement): PageElement | undefined {
-    const field = words.closest(':has(input[role="combobox"])')?.querySelector('input[role="combobox"]');
-    return field && isOfList(words, field) ? field : undefined;
-  }
-  /** Whether a click on what lies there is one on the element. */
-  function isReachedBy(element: PageElement, hit: PageElement): boolean {
-    const pressed = findPressed(hit);
-    // There may be links in a label, and in an entry of a tree further ones.
-    if (element.control) return pressed === element.control;
-    if (holds(element, hit)) {
-      const isOther = pressed && pressed !== element && holds(element, pressed) && element.matches(PRESSABLE);
-      return !isOther || labelOf(pressed) === labelOf(element);
-    }
-    // Parts of a control may let everything through to it.
-    if (holds(hit, element) && hit.matches(INTERACTIVE_SELECTOR)) return true;
-    if (page.getComputedStyle(element).pointerEvents === 'none' && pressed && holds(pressed, element))
-      return true;
-    if ((!pressed || holds(pressed, element)) && isOfList(hit, element)) return true;
-    const wanted = findPressed(element);
-    if (!pressed || pressed === wanted) return pressed !== undefined;
-    const isUnseenField = pressed.localName === 'input' && !isVisible(pressed);
-    const isTogether = isLaidOver(element, pressed) || isOfList(element, pressed);
-    return (!wanted || holds(wanted, pressed) || isUnseenField) && isTogether;
-  }
-  /** Where the first words in it are drawn. */
-  function findWords(node: PageNode): PageBox | undefined {
-    if (node.nodeType === 3) {
-      const range = document.createRange();
-      range.selectNodeContents(node);
-      return [...range.getClientRects()].find(({ width, height }) => width >= 4 && height >= 4);
-    }
-    for (const inner of node.childNodes) {
-      const words = findWords(inner);
-      if (words) return words;
+  /** That in which a field or button stands, also as a part of a component. */
+  function findForm(element: PageElement): PageForm | undefined {
+    for (let node: PageNode | null | undefined = element; node; node = outerOf(node)) {
+      const { form } = node as PageElement;
+      if (form) return form;
     }
     return undefined;
   }
-  /** Where a click reaches the element. A label and its control are one, whichever of them is in reach. */
-  function findPoint(element: PageElement): { x: number; y: number } | undefined {
-    const others = [element.control, ...labelsOf(element)].filter((other) => other && hasBox(other));
-    // By its label a list of choices only gets the focus.
-    const places = isList(element.control) ? [...others, element] : [element, ...others];
+  /** The smallest part of the page in which one sees both, unless that is the whole page. */
+  function findCard(first: PageElement, second: PageElement): PageElement | undefined {
+    for (
+      let node: PageNode | null | undefined = first;
+      node && node !== document.body;
+      node = outerOf(node)
+    ) {
+      const card = node as PageElement;
+      if (node.nodeType !== 1 || !isLarge(card) || !holds(card, second)) continue;
+      return card.getBoundingClientRect().height < page.innerHeight ? card : undefined;
+    }
+    return undefined;
+  }
+  /** Whether two things that lie over one another are one to the user, since there is nothing else to press around them. */
+  function isOneThing(first: PageElement, second: PageElement): boolean {
+    const card = findCard(first, second);
+    const isPart = (control: PageElement) =>
+      [first, second].some((one) => holds(control, one) || holds(one, control));
+    return (
+      card !== undefined &&
+      queryDeep(CONTROLS, card).every(
+        (control) => control.localName === 'label' || !hasBox(control) || isPart(control),
+      )
+    );
+  }
+  /** Whether a click on what lies there is one on the element, or on what takes the clicks for it. */
+  function isReachedBy(
+    element: PageElement,
+    hit: PageElement,
+    wanted = findPressed(element) ?? element,
+  ): boolean {
+    const pressed = findPressed(hit);
+    if (pressed === wanted) return true;
+    // In an entry of a tree there may be further ones.
+    if (holds(wanted, hit) && (!pressed || holds(pressed, wanted) || labelOf(pressed) === labelOf(wanted)))
+      return true;
+    // Parts of a control may let everything through to it.
+    if (pressed && holds(pressed, wanted) && page.getComputedStyle(element).pointerEvents === 'none')
+      return true;
+    const isControl = (pressable?: PageElement) => pressable?.matches(CONTROLS) === true;
+    if (isControl(wanted) && pressed && isControl(pressed) && isVisible(pressed)) return false;
+    // The link of a card lies over its words, and the field of a list over the chosen one.
+    const card = findCard(element, hit);
+    const heightOf = (one: PageElement) => one.getBoundingClientRect().height;
+    return card !== undefined && heightOf(hit) <= heightOf(card) + 4 && isOneThing(wanted, hit);
+  }
+
+  /** Without blanks, and in lower case where that keeps each letter's place. */
+  function squeeze(words: string): string {
+    const bare = words.replace(/\s+/g, '');
+    const lower = bare.toLowerCase();
+    return lower.length === bare.length ? lower : bare;
+  }
+  /** Every place where the words stand, whatever elements they go over. */
+  function findWords(words: string, root: PageRoot): PageRange[] {
+    const wanted = squeeze(words);
+    const walker = document.createTreeWalker(root, 4);
+    const texts: { node: PageNode; start: number }[] = [];
+    let all = '';
+    for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+      texts.push({ node, start: all.length });
+      all += squeeze(node.textContent ?? '');
+    }
+    let next = 0;
+    /** The text with this letter, and the letter's place in it. */
+    function findLetter(place: number): [PageNode, number] {
+      while ((texts[next + 1]?.start ?? Number.POSITIVE_INFINITY) <= place) next += 1;
+      const { node, start } = texts[next] as (typeof texts)[number];
+      const letters = /\S/g;
+      for (let left = place - start; left >= 0; left -= 1) letters.exec(node.textContent ?? '');
+      return [node, letters.lastIndex];
+    }
+    const found: PageRange[] = [];
+    for (let at = all.indexOf(wanted); wanted && at >= 0; at = all.indexOf(wanted, at + wanted.length)) {
+      const range = document.createRange();
+      const [first, start] = findLetter(at);
+      range.setStart(first, start - 1);
+      range.setEnd(...findLetter(at + wanted.length - 1));
+      found.push(range);
+    }
+    return found;
+  }
+  /** The lines of a text that one can see and press. */
+  const linesOf = (range: PageRange) =>
+    [...range.getClientRects()].filter(({ width, height }) => width >= 4 && height >= 4);
+
+  /**
+   * Where a click reaches the element: at these words, if it has them. A label and its control are one, but by its
+   * label a field only gets the focus.
+   */
+  function findPoint(element: PageElement, words = ''): { x: number; y: number } | undefined {
+    const findLine = (place: PageElement) =>
+      findWords(words || wordsOf(place), place)
+        .flatMap((range) => linesOf(range).map((line) => ({ line, start: range.startContainer })))
+        .at(0);
+    const wanted = findPressed(findLine(element)?.start ?? element) ?? element;
+    const isField = isEditable(wanted) || wanted.localName === 'select';
+    const places = holds(wanted, element) ? [element] : [wanted, element];
+    if (!isField) places.push(...labelsOf(wanted));
     for (const place of places) {
-      if (!place) continue;
+      if (!isLarge(place) || (isField && !holds(wanted, place))) continue;
       const centre = revealCentre(place);
-      const words = findWords(place);
-      const points = [centre, ...(words ? [centreOf(words)] : [])];
+      const line = findLine(place)?.line;
+      const points = [...(words && line ? [] : [centre]), ...(line ? [centreOf(line)] : [])];
       const reached = points.find(({ x, y }) => {
         const hit = findHit(x, y);
-        return hit && isReachedBy(place, hit);
+        return hit && isReachedBy(place, hit, wanted);
       });
       if (reached) return reached;
     }
-    const centre = revealCentre(element);
-    const hit = findHit(centre.x, centre.y);
-    return hit && !element.control && holds(element, hit) ? centre : undefined;
+    return undefined;
   }
 
   /** Code editors take the keys in a field of which one sees nothing. What they draw over it is what one writes into. */
@@ -442,8 +490,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     if (field.localName === 'input' || page.getComputedStyle(field).position !== 'absolute') return undefined;
     const { x, y } = revealCentre(field);
     const hit = findHit(x, y);
-    if (!hit || (isVisible(field) && isReachedBy(field, hit))) return undefined;
-    const editor = findCard(field);
+    if (!hit || (isVisible(field) && findPressed(hit) === field)) return undefined;
+    const editor = findCard(field, hit);
     return editor && holds(editor, hit) ? editor : undefined;
   }
 
@@ -462,9 +510,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   /**
    * Answers where a click reaches the element, or what lies over it. Covers that only pass by get a moment to do so.
    */
-  async function aimAt(element: PageElement): Promise<{ x: number; y: number } | { cover: string }> {
+  async function aimAt(
+    element: PageElement,
+    words?: string,
+  ): Promise<{ x: number; y: number } | { cover: string }> {
     for (let attempt = 0; attempt < 8; attempt += 1) {
-      const point = findPoint(element);
+      const point = findPoint(element, words);
       if (point) return point;
       await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
     }
@@ -483,15 +534,18 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     refOf,
     resolveRef,
     forgetGoneRefs,
+    isLarge,
     isVisible,
     hasBox,
     labelOf,
     fieldLabelOf,
     isContentEditable,
     isEditable,
+    isField,
     shownValueOf,
     roleOf,
     selectorOf,
+    listRoots,
     queryDeep,
     isOverlay,
     findInteractive,
@@ -506,11 +560,14 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findAt,
     findHit,
     findPressed,
-    findListOf,
+    findForm,
+    findWords,
+    linesOf,
     findEditorOver,
     findWritten,
     holds,
     findPoint,
+    isOneThing,
     aimAt,
   };
 }
