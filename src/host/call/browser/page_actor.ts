@@ -474,5 +474,5 @@ function submitField(tools: PageTools, { ref }: Writing): void {
   // A page that takes the key for itself has sent the text already.
   const goesOn = press('keydown') && press('keypress');
   press('keyup');
-  if (goesOn) tools.findForm(element)?.requestSubmit();
+  if (goesOn) tools.findForm(element)?.requestSubmit?.();
 }

@@ -199,7 +199,10 @@ function readPage(
       const { top, bottom } = element.getBoundingClientRect();
       return bottom >= 0 && top <= 1.5 * page.innerHeight;
     });
-    const pool = near.length > 0 ? near : interactive;
+    // Of a full page only the first ones are told, and a dialog stands at its end.
+    const layers = near.map((element) => (tools.isCovered(element) ? 2 : tools.isLaid(element) ? 0 : 1));
+    const laid = [0, 1, 2].flatMap((layer) => near.filter((_, index) => layers[index] === layer));
+    const pool = near.length > 0 ? laid : interactive;
     const isWanted = (element: (typeof pool)[number]) =>
       `${labelOf(element)}\n${typeof element.href === 'string' ? element.href : ''}`
         .toLowerCase()

@@ -30,196 +30,181 @@ interface ClickLocators {
 /** Something that bears the name: a control, or the smallest element in which the words stand. */
 interface Bearer {
   element: PageElement;
+  /** In lower case. */
   name: string;
-  /** What a press there sets off; nothing for mere text. */
-  pressed?: PageElement;
-  isText: boolean;
+  /** Where the words stand in the element; a control may go by others. */
+  range?: PageRange;
 }
 
+/** How well a name fits, and how well its bearer does in further respects; of two, the first difference counts. */
+type Ranks = [isIdle: boolean, isElsewhere: boolean, isUnder: number, kind: number, length: number];
+
+/** Which element a name means: all that bears it is one list, and down that list the first one in reach wins. */
 export async function findClickTarget(
   tools: PageTools,
   { ref, needle, role, selector, exact, hover }: ClickLocators,
 ): Promise<Found<ActionTarget>> {
-  const { page, document, clean, labelOf, holds } = tools;
+  const { page, document, clean, labelOf, holds, findPressed } = tools;
   const wanted = clean(needle).toLowerCase();
+  const squeeze = (words: string) => words.replace(/\s+/g, '').toLowerCase();
+
+  // Chinese has no blanks between its words.
   const LETTER = '(?:[^\\P{L}\\p{Script=Han}]|\\p{N})';
-  const inWords = new RegExp(
-    `(?<!${LETTER})${wanted.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')}(?!${LETTER})`,
-    'u',
-  );
-  const [WHOLE, WORDS, PIECE, NOTHING] = [0, 1, 2, 3];
-  function fitOf(name: string): number {
-    if (!wanted || name === wanted) return WHOLE;
-    if (exact || !name.includes(wanted)) return NOTHING;
-    return inWords.test(name) ? WORDS : PIECE;
-  }
+  const quoted = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  const inWords = new RegExp(`(?<!${LETTER})${quoted}(?!${LETTER})`, 'u');
+  const FITS = [
+    (name: string) => !wanted || name === wanted,
+    (name: string) => !exact && inWords.test(name),
+    (name: string) => !exact && name.includes(wanted),
+  ];
 
   /** The text with the words in it, and the rest of a word that goes on in the next one. */
   function readText({ startContainer, endContainer }: PageRange, element: PageElement): string {
     if (startContainer !== endContainer) return tools.textOf(element);
     const isInline = (node: PageNode) =>
       node.nodeType !== 1 || page.getComputedStyle(node as PageElement).display === 'inline';
-    const readOn = (side: 'previousSibling' | 'nextSibling'): string => {
+    const readOn = (side: 'previousSibling' | 'nextSibling', letters: RegExp): string => {
       let node: PageNode = startContainer;
       while (!node[side] && node.parentNode?.nodeType === 1 && isInline(node.parentNode))
         node = node.parentNode;
       const next = node[side];
-      const text = next && isInline(next) ? (next.textContent ?? '') : '';
-      return (side === 'nextSibling' ? /^\p{L}+/u : /\p{L}+$/u).exec(text)?.[0] ?? '';
+      return (next && isInline(next) && letters.exec(next.textContent ?? '')?.[0]) || '';
     };
-    const text = startContainer.textContent ?? '';
-    return `${readOn('previousSibling')}${text}${readOn('nextSibling')}`;
+    return `${readOn('previousSibling', /\p{L}+$/u)}${startContainer.textContent}${readOn('nextSibling', /^\p{L}+/u)}`;
   }
-
   function listTexts(): Bearer[] {
     if (!wanted || role) return [];
-    return tools.listRoots().flatMap((root) =>
-      tools.findWords(wanted, root).flatMap((range) => {
-        const { startContainer, endContainer, commonAncestorContainer } = range;
-        const element = (
-          startContainer === endContainer ? startContainer.parentNode : commonAncestorContainer
-        ) as PageElement;
-        if (element.nodeType !== 1 || tools.isOverlay(element) || tools.linesOf(range).length === 0)
-          return [];
-        if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return [];
-        const name = clean(readText(range, element)).toLowerCase();
-        return [{ element, name, pressed: tools.findPressed(startContainer), isText: true }];
-      }),
-    );
+    const ranges = tools.listRoots().flatMap((root) => tools.findWords(wanted, root));
+    return ranges.flatMap((range) => {
+      const { startContainer, endContainer, commonAncestorContainer } = range;
+      const node = startContainer === endContainer ? startContainer.parentNode : commonAncestorContainer;
+      if (node?.nodeType !== 1) return [];
+      const element = node as PageElement;
+      return { element, range, name: clean(readText(range, element)).toLowerCase() };
+    });
   }
 
   function listControls(): Bearer[] {
     const ATTRIBUTES = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
-    const squeezed = wanted.replace(/\s+/g, '');
     /** Saves reading the names of all controls of a large page. */
-    const mayBear = (control: PageElement) => {
-      if (!wanted || tools.isField(control) || control.getRootNode() !== document) return true;
-      if (control.localName === 'label' || control.hasAttribute('aria-labelledby')) return true;
-      const text = (control.textContent ?? '').trim();
-      const written = [text, ...ATTRIBUTES.map((name) => control.getAttribute(name) ?? '')].join(' ');
-      return !text || written.replace(/\s+/g, '').toLowerCase().includes(squeezed);
-    };
-    return (
-      tools
-        .findInteractive(
-          (control) =>
-            (!role || tools.roleOf(control).toLowerCase() === role.toLowerCase()) && mayBear(control),
-          // What takes the presses may be transparent, over what one sees of it.
-          role ? tools.isLarge : tools.isVisible,
-        )
-        .flatMap((element) =>
-          [element, element.control].flatMap((named) =>
-            named
-              ? [labelOf(named), tools.fieldLabelOf(named), tools.shownValueOf(named)].map((name, index) => ({
-                  element,
-                  name: name.toLowerCase(),
-                  pressed: element.control ?? element,
-                  isText: false,
-                  index,
-                }))
-              : [],
-          ),
-        )
+    function mayBear(control: PageElement): boolean {
+      if (role && tools.roleOf(control).toLowerCase() !== role.toLowerCase()) return false;
+      if (control.localName === 'label') return control.control !== null;
+      const text = clean(control.textContent);
+      const isNamedInside = text && control.getRootNode() === document && !tools.isField(control);
+      if (!wanted || !isNamedInside || control.hasAttribute('aria-labelledby')) return true;
+      const names = [text, ...ATTRIBUTES.map((name) => control.getAttribute(name) ?? '')];
+      return squeeze(names.join(' ')).includes(squeeze(wanted));
+    }
+    // What takes the presses may be transparent, over what one sees of it.
+    const controls = tools.findInteractive(mayBear, role ? tools.isLarge : tools.isVisible);
+    return controls.flatMap((element) => {
+      const named = element.control ? [element, element.control] : [element];
+      const names = named.flatMap((one) => {
+        const value = tools.shownValueOf(one);
         // Of what stands in a field, a piece is no name for it.
-        .filter(({ name, index }) => index === 0 || (index === 1 ? name : name === wanted && name))
-    );
+        const isNamedByValue = wanted && value.toLowerCase() === wanted;
+        return [labelOf(one), tools.fieldLabelOf(one), isNamedByValue ? value : ''];
+      });
+      return names
+        .filter((name, index) => name || index === 0)
+        .map((name) => ({ element, name: name.toLowerCase() }));
+    });
   }
 
-  const focused = tools.findFocused();
-  const form = focused && tools.findForm(focused);
-  const BUTTON = 'button, [role="button"], input';
-  /** What lies over other parts of the page, as an open list does. */
-  function isOnTop(element: PageElement): boolean {
+  /** What a press on it sets off; nothing for mere text. */
+  function findWanted({ element, range }: Bearer): PageElement | undefined {
+    if (!range) return element.control ?? element;
+    return findPressed(range.startContainer) ?? tools.findFieldOf(element);
+  }
+  const isSeen = ({ element, range }: Bearer) =>
+    !range ||
+    (!tools.isOverlay(element) &&
+      tools.linesOf(range).length > 0 &&
+      element.checkVisibility({ opacityProperty: true, visibilityProperty: true }));
+
+  /** Whether it lies over something else, as an open list does. */
+  function isOver(element: PageElement): boolean {
     const { left, top, width, height } = element.getBoundingClientRect();
     const stack = document.elementsFromPoint(left + width / 2, top + height / 2);
     const place = stack.findIndex((laid) => holds(laid, element));
-    return (
-      place >= 0 &&
-      stack.slice(place).some((under) => !holds(under, element) && !tools.isOneThing(element, under))
-    );
+    const isOther = (under: PageElement) => !holds(under, element) && !tools.isOneThing(element, under);
+    return place >= 0 && stack.slice(place).some(isOther);
   }
-  function isLaid(element: PageElement): boolean {
-    const around = element.parentElement;
-    if (!around) return false;
-    const { position } = page.getComputedStyle(around);
-    return (
-      position === 'fixed' ||
-      (position === 'absolute' && around.offsetParent === document.body) ||
-      isLaid(around)
-    );
-  }
-  function rank({ element, name, pressed }: Bearer, index: number): number[] {
-    const isReady = pressed && !pressed.matches(':disabled, [aria-disabled="true"]');
+  const focused = tools.findFocused();
+  const form = focused && tools.findForm(focused);
+  const [BUTTON, OTHER, FIELD] = [0, 1, 2];
+  function rank({ element, name }: Bearer, pressed?: PageElement): Ranks {
     const isSending =
       form &&
-      pressed &&
-      tools.findForm(pressed) === form &&
-      pressed.matches('button:not([type="button"]), [type="submit"]');
+      pressed?.matches('button:not([type="button"]), [type="submit"]') &&
+      tools.findForm(pressed) === form;
     const isWritten = pressed && (tools.isEditable(pressed) || pressed.localName === 'select');
+    const isButton = pressed?.matches('button, [role="button"], input');
     return [
-      fitOf(name),
-      isReady ? 0 : 1,
-      isSending ? 0 : 1,
-      isOnTop(element) ? 0 : isLaid(element) ? 1 : 2,
-      isWritten ? 2 : pressed?.matches(BUTTON) ? 0 : 1,
+      !pressed || pressed.matches(':disabled, [aria-disabled="true"]'),
+      !isSending,
+      isOver(element) ? 0 : tools.isLaid(element) ? 1 : 2,
+      isWritten ? FIELD : isButton ? BUTTON : OTHER,
       name.length,
-      index,
     ];
-  }
-  function listBearers(): (Bearer & { ranks: number[] })[] {
-    const ranked = [...listControls(), ...listTexts()]
-      .filter(({ name }) => fitOf(name) !== NOTHING)
-      .map((bearer, index) => ({ bearer, ranks: rank(bearer, index) }));
-    ranked.sort((first, second) => {
-      const place = first.ranks.findIndex((value, at) => value !== second.ranks[at]);
-      return (first.ranks[place] ?? 0) - (second.ranks[place] ?? 0);
-    });
-    return ranked.map(({ bearer, ranks }) => ({ ...bearer, ranks }));
-  }
-
-  function isOutOfSight(element: PageElement, { x, y }: ViewPoint): boolean {
-    for (
-      let around = element.parentElement;
-      around && around !== document.body;
-      around = around.parentElement
-    ) {
-      const { left, top, width, height } = around.getBoundingClientRect();
-      const isIn = x >= left && y >= top && x <= left + width && y <= top + height;
-      if (!isIn && page.getComputedStyle(around).overflow !== 'visible') return true;
-    }
-    return !tools.findAt(x, y);
   }
 
   const answer = (element: PageElement, point: ViewPoint): Found<ActionTarget> => ({
     target: { ...point, label: labelOf(element) || ref || selector || 'element', ref: tools.refOf(element) },
   });
-
-  function search(): Found<ActionTarget> | undefined {
-    let covered: { label: string; cover: string } | undefined;
-    let fitOfCovered: number[] = [];
-    for (const { element, pressed, isText, ranks } of listBearers()) {
-      const [fit = 0, readiness = 0, , , kind] = ranks;
-      const fits = [fit, readiness, kind === 2 ? 1 : 0];
-      if (covered && fits.some((value, at) => value > (fitOfCovered[at] ?? 0))) break;
-      const isMere = isText && !pressed;
-      const point = tools.findPoint(element, wanted);
-      const hit = point && tools.findHit(point.x, point.y);
-      const isPressed =
-        !isMere || hover || (hit && tools.findPressed(hit)) || element.closest('tr, [role="row"]');
-      if (point && isPressed) return answer(element, point);
-      if (point || covered || isMere) continue;
-      const centre = tools.revealCentre(element);
-      const cover = tools.findAt(centre.x, centre.y);
-      if (!cover || isOutOfSight(element, centre)) continue;
-      covered = { label: labelOf(element), cover: labelOf(cover) };
-      fitOfCovered = fits;
+  /** What lies over it, unless it is cut off or outside the page. */
+  function findCover(element: PageElement): PageElement | undefined {
+    const { x, y } = tools.revealCentre(element);
+    for (let around = element.parentElement; around; around = around.parentElement) {
+      const { left, top, width, height } = around.getBoundingClientRect();
+      const isIn = x >= left && y >= top && x <= left + width && y <= top + height;
+      if (!isIn && page.getComputedStyle(around).overflow !== 'visible') return undefined;
     }
-    return covered;
+    return tools.findAt(x, y);
+  }
+  /** Mere text takes a press only in the rows of a table, and under what is laid over it. */
+  function isForPress(element: PageElement, { x, y }: ViewPoint): boolean {
+    const hit = tools.findHit(x, y);
+    return hover || element.closest('tr, [role="row"]') !== null || (hit && findPressed(hit)) !== undefined;
+  }
+
+  function findFirst(bearers: Bearer[]): Found<ActionTarget> | undefined {
+    const ranked = bearers.filter(isSeen).map((bearer) => {
+      const pressed = findWanted(bearer);
+      return { element: bearer.element, pressed, ranks: rank(bearer, pressed) };
+    });
+    ranked.sort(({ ranks: first }, { ranks: second }) => {
+      const place = first.findIndex((value, at) => value !== second[at]);
+      return Number(first[place] ?? 0) - Number(second[place] ?? 0);
+    });
+    let covered: { ranks: Ranks; found: Found<ActionTarget> } | undefined;
+    for (const { element, pressed, ranks } of ranked) {
+      // What is covered gives way to nothing that fits less well.
+      const isLess =
+        covered && (ranks[0] > covered.ranks[0] || (ranks[3] === FIELD && covered.ranks[3] !== FIELD));
+      if (isLess) break;
+      const point = tools.findPoint(element, wanted);
+      if (point && (pressed || isForPress(element, point))) return answer(element, point);
+      const cover = !point && !covered && pressed && findCover(element);
+      if (cover) covered = { ranks, found: { label: labelOf(element), cover: labelOf(cover) } };
+    }
+    return covered?.found;
+  }
+  function search(): Found<ActionTarget> | undefined {
+    let bearers = [...listControls(), ...listTexts()];
+    for (const isFit of FITS) {
+      const found = findFirst(bearers.filter(({ name }) => isFit(name)));
+      if (found) return found;
+      bearers = bearers.filter(({ name }) => !isFit(name));
+    }
+    return undefined;
   }
 
   const known = tools.resolveRef(ref);
   if (known) return answer(known, tools.findPoint(known) ?? tools.revealCentre(known));
   let found: Found<ActionTarget> | undefined;
+  // The page may be about to open its list or dialog.
   const end = page.performance.now() + 500;
   while (wanted || role) {
     found = search();

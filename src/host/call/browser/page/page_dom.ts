@@ -27,10 +27,6 @@ export interface PageRoot {
   getElementById?(id: string): PageElement | null;
 }
 
-export interface PageForm {
-  requestSubmit(): void;
-}
-
 export interface PageNode {
   /** Of a shadow root. */
   host?: PageElement;
@@ -68,7 +64,9 @@ export interface PageElement extends PageNode, PageRoot {
   selectedIndex?: number;
   /** Of a label. */
   control?: PageElement | null;
-  form?: PageForm | null;
+  form?: PageElement | null;
+  /** Of a form. */
+  requestSubmit?(): void;
   style: Record<string, string>;
   getAttribute(name: string): string | null;
   hasAttribute(name: string): boolean;

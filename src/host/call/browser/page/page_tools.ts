@@ -1,4 +1,4 @@
-import type { PageBox, PageElement, PageForm, PageGlobals, PageNode, PageRange, PageRoot } from './page_dom';
+import type { PageBox, PageElement, PageGlobals, PageNode, PageRange, PageRoot } from './page_dom';
 
 /**
  * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
@@ -365,10 +365,10 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return pressed;
   }
   /** That in which a field or button stands, also as a part of a component. */
-  function findForm(element: PageElement): PageForm | undefined {
+  function findForm(element: PageElement): PageElement | undefined {
     for (let node: PageNode | null | undefined = element; node; node = outerOf(node)) {
-      const { form } = node as PageElement;
-      if (form) return form;
+      const { form, localName } = node as PageElement;
+      if (form || localName === 'form') return form ?? (node as PageElement);
     }
     return undefined;
   }
@@ -385,17 +385,41 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
     return undefined;
   }
+  const isControl = (element: PageElement) => element.matches(CONTROLS);
   /** Whether two things that lie over one another are one to the user, since there is nothing else to press around them. */
-  function isOneThing(first: PageElement, second: PageElement): boolean {
-    const card = findCard(first, second);
-    const isPart = (control: PageElement) =>
-      [first, second].some((one) => holds(control, one) || holds(one, control));
+  function isOneThing(words: PageElement, cover: PageElement): boolean {
+    const card = findCard(words, cover);
+    const isWith = (one: PageElement, control: PageElement) => holds(control, one) || holds(one, control);
+    const others = !card
+      ? []
+      : queryDeep(CONTROLS, card).filter(
+          (control) => control.localName !== 'label' && hasBox(control) && !isWith(words, control),
+        );
+    const [other] = others;
     return (
       card !== undefined &&
-      queryDeep(CONTROLS, card).every(
-        (control) => control.localName === 'label' || !hasBox(control) || isPart(control),
-      )
+      others.every((control) => isWith(cover, control) && (!other || holds(other, control)))
     );
+  }
+  /** The field whose words are drawn over or under it, as lists do with the chosen one. */
+  function findFieldOf(words: PageElement): PageElement | undefined {
+    let around: PageElement | null = words;
+    let field: PageElement | null = null;
+    while (around && !field && around.getBoundingClientRect().height < page.innerHeight) {
+      field = around.querySelector('input');
+      around = around.parentElement;
+    }
+    if (!field || !isEditable(field) || !isOneThing(words, field)) return undefined;
+    const [first, second] = [words, field].map((element) => element.getBoundingClientRect()) as [
+      PageBox,
+      PageBox,
+    ];
+    const isBeside =
+      first.left >= second.left + second.width ||
+      second.left >= first.left + first.width ||
+      first.top >= second.bottom ||
+      second.top >= first.bottom;
+    return isBeside ? undefined : field;
   }
   /** Whether a click on what lies there is one on the element, or on what takes the clicks for it. */
   function isReachedBy(
@@ -411,12 +435,25 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     // Parts of a control may let everything through to it.
     if (pressed && holds(pressed, wanted) && page.getComputedStyle(element).pointerEvents === 'none')
       return true;
-    const isControl = (pressable?: PageElement) => pressable?.matches(CONTROLS) === true;
     if (isControl(wanted) && pressed && isControl(pressed) && isVisible(pressed)) return false;
     // The link of a card lies over its words, and the field of a list over the chosen one.
     const card = findCard(element, hit);
     const heightOf = (one: PageElement) => one.getBoundingClientRect().height;
     return card !== undefined && heightOf(hit) <= heightOf(card) + 4 && isOneThing(wanted, hit);
+  }
+
+  /** Whether it stands in something that is laid over the page, as dialogs and open lists are. */
+  function isLaid({ parentElement: around }: PageElement): boolean {
+    if (!around) return false;
+    const { position } = page.getComputedStyle(around);
+    const isOverPage = position === 'absolute' && around.offsetParent === document.body;
+    return position === 'fixed' || isOverPage || isLaid(around);
+  }
+  /** Whether one sees something else in its place. */
+  function isCovered(element: PageElement): boolean {
+    const { x, y } = centreOf(element.getBoundingClientRect());
+    const hit = findHit(x, y);
+    return hit !== undefined && !holds(hit, element) && !isReachedBy(element, hit);
   }
 
   /** Without blanks, and in lower case where that keeps each letter's place. */
@@ -459,8 +496,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     [...range.getClientRects()].filter(({ width, height }) => width >= 4 && height >= 4);
 
   /**
-   * Where a click reaches the element: at these words, if it has them. A label and its control are one, but by its
-   * label a field only gets the focus.
+   * Where a click reaches the element: at these words, if it has them. A label and its control are one, but by a
+   * label beside it a field only gets the focus.
    */
   function findPoint(element: PageElement, words = ''): { x: number; y: number } | undefined {
     const findLine = (place: PageElement) =>
@@ -472,7 +509,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const places = holds(wanted, element) ? [element] : [wanted, element];
     if (!isField) places.push(...labelsOf(wanted));
     for (const place of places) {
-      if (!isLarge(place) || (isField && !holds(wanted, place))) continue;
+      const isAround = holds(wanted, place) || place.closest('label')?.contains(wanted);
+      if (!isLarge(place) || (isField && !isAround)) continue;
       const centre = revealCentre(place);
       const line = findLine(place)?.line;
       const points = [...(words && line ? [] : [centre]), ...(line ? [centreOf(line)] : [])];
@@ -561,6 +599,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findHit,
     findPressed,
     findForm,
+    findFieldOf,
     findWords,
     linesOf,
     findEditorOver,
@@ -568,6 +607,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     holds,
     findPoint,
     isOneThing,
+    isLaid,
+    isCovered,
     aimAt,
   };
 }
