@@ -44,6 +44,21 @@ const pages: Record<string, string> = {
   // What somebody else has written stands in a list that is always there.
   '/mail': `<div role="option" tabindex="0" style="cursor: pointer"><b>Send</b> Please reply</div>
     <button onclick="document.title += 1">Send</button><button onclick="document.title += 2">Reply all</button>`,
+  // The middle of the table is another row's button, and the dialog's button and heading bear the name of the rows' buttons.
+  '/rows': `<style>td { height: 40px } dialog { position: fixed; top: 30px }</style>
+    <table tabindex="0" onclick="document.title += event.target.textContent">
+      <tr><td>Apple<td><button onclick="sure.showModal()">Delete</button><tr><td>Pear<td><button>Delete</button><tr><td>Cherry<td></table>
+    <p>Delete with care</p><dialog id="sure"><h2>Delete</h2><button onclick="document.title += 'sure'">Delete</button></dialog>`,
+  // The list lies over the button that its entry nearly names, and opens in its own time.
+  '/late': `<button onclick="setTimeout(() => { list.hidden = false; }, 600)">Sort</button> <button onclick="document.title += 'saved'">Save</button>
+    <div id="list" role="listbox" hidden style="position: absolute; top: 60px" onclick="document.title += event.target.textContent">
+      <div role="option">Saved on</div><div role="option">Name</div></div>`,
+  '/forms': `<form onsubmit="document.title = 'news'; return false"><input aria-label="Email"><button>Send</button></form>
+    <form onsubmit="document.title = 'question'; return false"><span id="part"></span><button>Send</button></form><script>
+      part.attachShadow({ mode: 'open' }).innerHTML = '<input aria-label="Question">';
+    </script>`,
+  '/full': `${Array.from({ length: 40 }, (_, index) => `<a href="#${index}">Link ${index}</a>`).join(' ')}
+    <div style="position: fixed; bottom: 0"><button>Agree</button></div>`,
   '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
   '/shop': `<button onclick="window.open(location.href.replace('127.0.0.1', 'localhost').replace('shop', 'oauth2/authorize'))">
       Sign in</button><script>onmessage = ({ data }) => { document.title = data; };</script>`,
@@ -214,6 +229,27 @@ it('presses what it was asked to press, or says why not', async () => {
     'town No',
     'form',
     '12',
+  ]);
+});
+
+it('presses what bears the whole name, lies on top or belongs to what was written last', async () => {
+  const link = (text: string): [string, object] => ['/click', { text }];
+  const question = { label: 'Question', text: 'Why?' };
+  expect([
+    await act('/rows', link('Cherry'), link('Delete'), link('Delete')),
+    await act('/late', link('Sort'), link('Name'), link('Save')),
+    await act('/forms', ['/type', question], link('Send')),
+    await act('/forms', ['/type', { ...question, submit: true }]),
+  ]).toEqual(['CherryDeletesure', 'Namesaved', 'question', 'question']);
+});
+
+it('tells first what lies on top of a full page', async () => {
+  await ask('/open', { url: `${siteUrl}/full`, newTab: true });
+  const { elements } = (await ask('/click', { text: 'Link 3' })).body;
+  expect((elements as { text: string }[]).slice(0, 3).map(({ text }) => text)).toEqual([
+    'Agree',
+    'Link 0',
+    'Link 1',
   ]);
 });
 

@@ -46,7 +46,6 @@ export async function findClickTarget(
 ): Promise<Found<ActionTarget>> {
   const { page, document, clean, labelOf, holds, findPressed } = tools;
   const wanted = clean(needle).toLowerCase();
-  const squeeze = (words: string) => words.replace(/\s+/g, '').toLowerCase();
 
   // Chinese has no blanks between its words.
   const LETTER = '(?:[^\\P{L}\\p{Script=Han}]|\\p{N})';
@@ -94,7 +93,7 @@ export async function findClickTarget(
       const isNamedInside = text && control.getRootNode() === document && !tools.isField(control);
       if (!wanted || !isNamedInside || control.hasAttribute('aria-labelledby')) return true;
       const names = [text, ...ATTRIBUTES.map((name) => control.getAttribute(name) ?? '')];
-      return squeeze(names.join(' ')).includes(squeeze(wanted));
+      return tools.squeeze(names.join(' ')).includes(tools.squeeze(wanted));
     }
     // What takes the presses may be transparent, over what one sees of it.
     const controls = tools.findInteractive(mayBear, role ? tools.isLarge : tools.isVisible);
@@ -136,9 +135,7 @@ export async function findClickTarget(
   const [BUTTON, OTHER, FIELD] = [0, 1, 2];
   function rank({ element, name }: Bearer, pressed?: PageElement): Ranks {
     const isSending =
-      form &&
-      pressed?.matches('button:not([type="button"]), [type="submit"]') &&
-      tools.findForm(pressed) === form;
+      form && pressed?.matches('button:not([type]), [type="submit"]') && tools.findForm(pressed) === form;
     const isWritten = pressed && (tools.isEditable(pressed) || pressed.localName === 'select');
     const isButton = pressed?.matches('button, [role="button"], input');
     return [

@@ -98,6 +98,7 @@ export interface PageRange {
   startContainer: PageNode;
   endContainer: PageNode;
   commonAncestorContainer: PageNode;
+  selectNodeContents(node: PageNode): void;
   setStart(node: PageNode, offset: number): void;
   setEnd(node: PageNode, offset: number): void;
   getClientRects(): Iterable<PageBox>;

@@ -356,11 +356,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     ) {
       if (node.nodeType !== 1) continue;
       const element = node as PageElement;
-      const isMere = element.localName === 'label' && !element.control;
+      const { localName } = element;
+      const isMere = localName === 'label' && !element.control;
       if (!isMere && element.matches(PRESSABLE)) return element.control ?? element;
-      // Of tabs and menus only one entry is reached by the keyboard, but each can have the focus.
-      const isEntry = element.hasAttribute('tabindex') && element.querySelector('*') === null;
-      if (isEntry || page.getComputedStyle(element).cursor === 'pointer') pressed = element;
+      // What a component is only shows by its taking the focus.
+      const isComponent = localName.includes('-') && element.matches('[tabindex]:not(:has(*))');
+      if (isComponent || page.getComputedStyle(element).cursor === 'pointer') pressed = element;
     }
     return pressed;
   }
@@ -389,17 +390,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   /** Whether two things that lie over one another are one to the user, since there is nothing else to press around them. */
   function isOneThing(words: PageElement, cover: PageElement): boolean {
     const card = findCard(words, cover);
+    if (!card) return false;
     const isWith = (one: PageElement, control: PageElement) => holds(control, one) || holds(one, control);
-    const others = !card
-      ? []
-      : queryDeep(CONTROLS, card).filter(
-          (control) => control.localName !== 'label' && hasBox(control) && !isWith(words, control),
-        );
-    const [other] = others;
-    return (
-      card !== undefined &&
-      others.every((control) => isWith(cover, control) && (!other || holds(other, control)))
+    const [other, ...more] = queryDeep(CONTROLS, card).filter(
+      (control) => control.localName !== 'label' && hasBox(control) && !isWith(words, control),
     );
+    return !other || (isWith(cover, other) && more.every((control) => holds(other, control)));
   }
   /** The field whose words are drawn over or under it, as lists do with the chosen one. */
   function findFieldOf(words: PageElement): PageElement | undefined {
@@ -462,16 +458,23 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const lower = bare.toLowerCase();
     return lower.length === bare.length ? lower : bare;
   }
-  /** Every place where the words stand, whatever elements they go over. */
+  /** Every place where the words stand, whatever elements they go over; without words, every text. */
   function findWords(words: string, root: PageRoot): PageRange[] {
     const wanted = squeeze(words);
     const walker = document.createTreeWalker(root, 4);
     const texts: { node: PageNode; start: number }[] = [];
     let all = '';
     for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-      texts.push({ node, start: all.length });
-      all += squeeze(node.textContent ?? '');
+      const text = squeeze(node.textContent ?? '');
+      if (text) texts.push({ node, start: all.length });
+      all += text;
     }
+    if (!wanted)
+      return texts.map(({ node }) => {
+        const range = document.createRange();
+        range.selectNodeContents(node);
+        return range;
+      });
     let next = 0;
     /** The text with this letter, and the letter's place in it. */
     function findLetter(place: number): [PageNode, number] {
@@ -482,7 +485,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       return [node, letters.lastIndex];
     }
     const found: PageRange[] = [];
-    for (let at = all.indexOf(wanted); wanted && at >= 0; at = all.indexOf(wanted, at + wanted.length)) {
+    for (let at = all.indexOf(wanted); at >= 0; at = all.indexOf(wanted, at + wanted.length)) {
       const range = document.createRange();
       const [first, start] = findLetter(at);
       range.setStart(first, start - 1);
@@ -501,7 +504,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
    */
   function findPoint(element: PageElement, words = ''): { x: number; y: number } | undefined {
     const findLine = (place: PageElement) =>
-      findWords(words || wordsOf(place), place)
+      findWords(words, place)
         .flatMap((range) => linesOf(range).map((line) => ({ line, start: range.startContainer })))
         .at(0);
     const wanted = findPressed(findLine(element)?.start ?? element) ?? element;
@@ -600,6 +603,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findPressed,
     findForm,
     findFieldOf,
+    squeeze,
     findWords,
     linesOf,
     findEditorOver,
