@@ -116,11 +116,12 @@ export async function findClickTarget(
     if (!range) return element.control ?? element;
     return findPressed(range.startContainer) ?? tools.findFieldOf(element);
   }
-  const isSeen = ({ element, range }: Bearer) =>
-    !range ||
-    (!tools.isOverlay(element) &&
-      tools.linesOf(range).length > 0 &&
-      element.checkVisibility({ opacityProperty: true, visibilityProperty: true }));
+  /** Not so in a menu that is only transparent while it is closed. */
+  function isSeen({ element, range }: Bearer): boolean {
+    if (range && (tools.isOverlay(element) || tools.linesOf(range).length === 0)) return false;
+    const drawn = range ? element : element.parentElement;
+    return drawn?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) !== false;
+  }
 
   /** Whether it lies over something else, as an open list does. */
   function isOver(element: PageElement): boolean {
@@ -167,8 +168,12 @@ export async function findClickTarget(
   }
 
   function findFirst(bearers: Bearer[]): Found<ActionTarget> | undefined {
-    const ranked = bearers.filter(isSeen).map((bearer) => {
+    const known = new Set<PageElement>();
+    const ranked = bearers.flatMap((bearer) => {
       const pressed = findWanted(bearer);
+      // The words in a button are no other than the button.
+      if ((bearer.range && pressed && known.has(pressed)) || !isSeen(bearer)) return [];
+      if (pressed === bearer.element) known.add(pressed);
       return { element: bearer.element, pressed, ranks: rank(bearer, pressed) };
     });
     ranked.sort(({ ranks: first }, { ranks: second }) => {
