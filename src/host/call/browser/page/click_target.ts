@@ -153,13 +153,11 @@ export async function findClickTarget(
   });
   /** What lies over it, unless it is cut off or outside the page. */
   function findCover(element: PageElement): PageElement | undefined {
-    const { x, y } = tools.revealCentre(element);
-    for (let around = element.parentElement; around; around = around.parentElement) {
-      const { left, top, width, height } = around.getBoundingClientRect();
-      const isIn = x >= left && y >= top && x <= left + width && y <= top + height;
-      if (!isIn && page.getComputedStyle(around).overflow !== 'visible') return undefined;
-    }
-    return tools.findAt(x, y);
+    const centre = tools.revealCentre(element);
+    for (let around = element.parentElement; around; around = around.parentElement)
+      if (!tools.isWithin(centre, around) && page.getComputedStyle(around).overflow !== 'visible')
+        return undefined;
+    return tools.findAt(centre.x, centre.y);
   }
   /** Mere text takes a press only in the rows of a table, and under what is laid over it. */
   function isForPress(element: PageElement, { x, y }: ViewPoint): boolean {

@@ -309,6 +309,10 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     x: Math.round(left + width / 2),
     y: Math.round(top + height / 2),
   });
+  function isWithin({ x, y }: { x: number; y: number }, element: PageElement): boolean {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return x >= left && y >= top && x <= left + width && y <= top + height;
+  }
   /**
    * Brings the element to the middle of the view and answers its centre. That of a text which wraps is the centre of
    * its longest line, since its whole box has corners where others are.
@@ -406,16 +410,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       around = around.parentElement;
     }
     if (!field || !isEditable(field) || !isOneThing(words, field)) return undefined;
-    const [first, second] = [words, field].map((element) => element.getBoundingClientRect()) as [
-      PageBox,
-      PageBox,
-    ];
-    const isBeside =
-      first.left >= second.left + second.width ||
-      second.left >= first.left + first.width ||
-      first.top >= second.bottom ||
-      second.top >= first.bottom;
-    return isBeside ? undefined : field;
+    return isWithin(centreOf(words.getBoundingClientRect()), field) ? field : undefined;
   }
   /** Whether a click on what lies there is one on the element, or on what takes the clicks for it. */
   function isReachedBy(
@@ -542,9 +537,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     const focused = findFocused();
     if (!element || element.options || isEditable(element)) return element;
     if (!focused || !isEditable(focused) || !isVisible(focused) || findEditorOver(focused)) return element;
-    const { x, y } = centreOf(element.getBoundingClientRect());
-    const { left, top, width, height } = focused.getBoundingClientRect();
-    const isOver = x >= left && y >= top && x <= left + width && y <= top + height;
+    const isOver = isWithin(centreOf(element.getBoundingClientRect()), focused);
     return isOver || holds(element, focused) ? focused : element;
   }
 
@@ -597,6 +590,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     findLoginSignals,
     listCandidates,
     getOverlay,
+    isWithin,
     revealCentre,
     findAt,
     findHit,
