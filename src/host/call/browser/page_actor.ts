@@ -453,7 +453,7 @@ function keepsWords(
   page.unsentFields ??= new Set();
   const fields = page.unsentFields;
   if (written) fields.add(written);
-  written?.form?.addEventListener('submit', () => fields.delete(written));
+  if (written) findForm(written)?.addEventListener('submit', () => fields.delete(written));
   for (const field of fields) {
     const isSent = submit && written && (findForm(field) ?? field) === (findForm(written) ?? written);
     if (isSent || !field.isConnected) fields.delete(field);

@@ -67,6 +67,7 @@ export interface PageElement extends PageNode, PageRoot {
   form?: PageElement | null;
   /** Of a form. */
   requestSubmit?(): void;
+  addEventListener(name: string, listener: () => void): void;
   style: Record<string, string>;
   getAttribute(name: string): string | null;
   hasAttribute(name: string): boolean;
