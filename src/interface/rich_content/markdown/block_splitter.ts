@@ -11,14 +11,21 @@ const FOOTNOTE_DEFINITION = /^\[\^[^\]]+\]:/;
 /** A line begun like this may still become a list's entry or a footnote. */
 const UNDECIDED_LINE = /^(?:[-*+]|\d{1,9}[.)]?|\[\^?[^\]]*\]?)$/;
 
+/** Longer than any sentence: such a line is data, and stands for itself. */
+const LONGEST_LINE = 10_000;
 /** As many as a window shows. A log is a single paragraph of thousands, which no page can draw at once. */
 export const LINES_AT_ONCE = 50;
+/** What has no end in sight by then, such as an open element, has none. */
+const LINES_OF_BLOCK = 2000;
 /** An entry whose number is its own: before each of its entries a list may also say "1.". */
 const NUMBERED_ENTRY = /^(?:[-*+]|(?!1[.)])\d{1,9}[.)])\s/;
 /** Neither begins nor ends anything but a paragraph. */
 const TEXT_LINE = /^(?!\d{1,9}[.)]\s)[^\s\-*+=_#>|`~$<\\:]/;
 /** The line below a table's head, or HTML: they end at a blank line alone. */
 const INDIVISIBLE = /^(?=.*\|)[\s|:-]+$|^\s*<[a-z/!]/i;
+
+/** The beginning of what only programs read, in lines of any length. */
+const CODE = /^(?:(?:[-*+]|\d+[.)])\s+)*(?:`{3,}|~{3,})|^:::openui(?:\s|$)/;
 
 const CHARACTERS_A_LINE = 64;
 
@@ -27,6 +34,10 @@ export const countLines = (text: string): number =>
   text
     .split('\n')
     .reduce((lines, line) => lines + Math.max(line ? 1 : 0.5, line.length / CHARACTERS_A_LINE), 0);
+
+/** Whether a block is a single line of data. */
+export const isData = (block: string): boolean =>
+  block.length > LONGEST_LINE && block.search(/\n|$/) > LONGEST_LINE;
 
 const endsWith =
   (mark: string): ClosingTest =>
@@ -79,16 +90,19 @@ interface SplitText {
 export class BlockSplitter {
   #text = '';
   #completed: readonly string[] = [];
+  /** Those that the last reading has brought. */
+  #added: string[] = [];
   /** Where the active block begins, and the first line of it that is not read yet. */
   #blockStart = 0;
   #lineStart = 0;
   #isAfterBlankLine = false;
   #closes: ClosingTest | null = null;
+  #isInCode = false;
   #holdsList = false;
   #holdsFootnotes = false;
   #isIndivisible = false;
   #lineCount = 0;
-  #continuations: readonly Continuation[] = [null];
+  #continuations: Continuation[] = [null];
 
   /** Whether the active block ends inside a fence, a formula or an element that is still open. */
   get isInsideOpening(): boolean {
@@ -103,7 +117,9 @@ export class BlockSplitter {
       this.#startBlock(0);
     }
     this.#text = text;
+    this.#added = [];
     while (this.#readLine()) {}
+    if (this.#added.length > 0) this.#completed = this.#completed.concat(this.#added);
     const active = text.slice(this.#blockStart);
     return { completed: this.#completed, active, continuations: this.#continuations };
   }
@@ -112,6 +128,13 @@ export class BlockSplitter {
   #readLine(): boolean {
     const end = this.#text.indexOf('\n', this.#lineStart);
     const written = this.#text.slice(this.#lineStart, end === -1 ? undefined : end);
+    if (!this.#isInCode && written.length > LONGEST_LINE) {
+      this.#completeBlock();
+      if (end === -1) return false;
+      this.#lineStart = end + 1;
+      this.#completeBlock();
+      return true;
+    }
     const line = written.trim();
     if (this.#isAfterBlankLine && line !== '') {
       if (end === -1 && UNDECIDED_LINE.test(written)) return false;
@@ -126,10 +149,12 @@ export class BlockSplitter {
 
     if (this.#closes) {
       if (this.#closes(line)) this.#closes = null;
+      this.#isInCode &&= this.#closes !== null;
     } else if (line === '') {
       this.#isAfterBlankLine = true;
     } else {
       this.#closes = closingOf(line);
+      this.#isInCode = this.#closes !== null && CODE.test(line);
       this.#holdsList ||= LIST_MARKER.test(written);
       this.#holdsFootnotes ||= FOOTNOTE_DEFINITION.test(written);
     }
@@ -137,6 +162,7 @@ export class BlockSplitter {
   }
 
   #mayCutBefore(line: string): boolean {
+    if (this.#lineCount >= LINES_OF_BLOCK && !this.#isInCode) return true;
     if (this.#lineCount < LINES_AT_ONCE || this.#closes || this.#holdsFootnotes || this.#isIndivisible)
       return false;
     if (this.#holdsList && NUMBERED_ENTRY.test(line)) return true;
@@ -153,8 +179,8 @@ export class BlockSplitter {
     const block = this.#text.slice(this.#blockStart, this.#lineStart);
     if (block.trim() !== '') {
       const isLoose = this.#continuations.at(-1) === 'loose' || /\n[ \t]*\n/.test(block);
-      this.#continuations = [...this.#continuations, isCut ? (isLoose ? 'loose' : 'tight') : null];
-      this.#completed = [...this.#completed, block];
+      this.#continuations.push(isCut ? (isLoose ? 'loose' : 'tight') : null);
+      this.#added.push(block);
     }
     this.#startBlock(this.#lineStart);
   }
@@ -163,6 +189,7 @@ export class BlockSplitter {
     this.#blockStart = start;
     this.#isAfterBlankLine = false;
     this.#closes = null;
+    this.#isInCode = false;
     this.#holdsList = false;
     this.#holdsFootnotes = false;
     this.#isIndivisible = false;

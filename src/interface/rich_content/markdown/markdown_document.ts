@@ -1,7 +1,13 @@
-import { BlockSplitter, type Continuation } from './block_splitter';
+import { BlockSplitter, type Continuation, isData } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
 import { ANY_NOTE, NOTE, type Writing } from './markdown_syntax';
-import { asContinuation, type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
+import {
+  asContinuation,
+  asWritten,
+  type MarkdownNode,
+  type MarkdownNodes,
+  reuseUnchanged,
+} from './markdown_tree';
 import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
 const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
@@ -77,11 +83,16 @@ export class MarkdownDocument {
     this.#complete(completed, continuations, true);
     if (active.trim() === '') return this.#blocks;
 
-    const whole = withoutOpenFormula(active);
-    const source = this.#splitter.isInsideOpening ? completeOpenCode(whole) : completeOpenSyntax(whole);
+    const source = this.#completeOpen(active);
     const nodes = this.#parse(source, continuations.at(-1), 'growing');
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
     return [...this.#blocks, { source, nodes: this.#activeNodes }];
+  }
+
+  #completeOpen(active: string): string {
+    if (isData(active)) return active;
+    const whole = withoutOpenFormula(active);
+    return this.#splitter.isInsideOpening ? completeOpenCode(whole) : completeOpenSyntax(whole);
   }
 
   #complete(sources: readonly string[], continuations: readonly Continuation[], awaitsNotes: boolean): void {
@@ -90,10 +101,8 @@ export class MarkdownDocument {
     this.#awaitsNotes = awaitsNotes;
     this.#sources = sources;
     this.#blocks = this.#update(sources, continuations, (block, source) => block.source === source);
-    const definitions: LinkDefinitions = Object.assign(
-      {},
-      ...this.#blocks.map((block) => block.definitions).reverse(),
-    );
+    const definitions: LinkDefinitions = {};
+    for (const block of this.#blocks.toReversed()) Object.assign(definitions, block.definitions);
     const known = reuseUnchanged(this.#definitions, definitions);
     const concerned = known === this.#definitions ? hasEnded && '[^' : ']';
     this.#definitions = known;
@@ -110,7 +119,7 @@ export class MarkdownDocument {
       const block = this.#blocks[index];
       if (block && isCurrent(block, source)) return block;
       const previous = block ? (block.readNodes ?? []) : this.#activeNodes;
-      const isDefining = !this.isTyped && DEFINITION.test(source);
+      const isDefining = !this.isTyped && !isData(source) && DEFINITION.test(source);
       const definitions = isDefining ? parseMarkdown(source).definitions : {};
       return new CompletedBlock(source, definitions, () =>
         reuseUnchanged(previous, this.#parse(source, continuations[index])),
@@ -119,6 +128,7 @@ export class MarkdownDocument {
   }
 
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
+    if (isData(source)) return asWritten(source.trimEnd());
     const known = this.#awaitsNotes ? { ...this.#definitions, [ANY_NOTE]: NOTE } : this.#definitions;
     const { nodes } = parseMarkdown(source, known, this.isTyped ? 'typed' : writing);
     return asContinuation(nodes, continuation);

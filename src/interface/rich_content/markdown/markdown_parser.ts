@@ -6,7 +6,13 @@ import { replaceEmojiShortcodes } from './emoji_shortcodes';
 import { buildHtmlTree } from './html_tree';
 import type { HtmlPiece } from './html_words';
 import { createMarkdownLexer, type ExtensionToken, NOTE, noteKey, type Writing } from './markdown_syntax';
-import { type MarkdownElement, type MarkdownNode, type MarkdownNodes, plainText } from './markdown_tree';
+import {
+  asWritten,
+  type MarkdownElement,
+  type MarkdownNode,
+  type MarkdownNodes,
+  plainText,
+} from './markdown_tree';
 import { preprocessMarkdown } from './preprocess_markdown';
 import { AS_TYPED } from './typed_lines';
 import { sanitizeMarkdownUrl } from './url_filter';
@@ -188,6 +194,8 @@ function toNode(token: Token): MarkdownNodes {
       ];
     case 'unfurlRef':
       return [linkNode(token.href, token.text, token.title)];
+    case 'asWritten':
+      return [{ type: 'asWritten', text: token.text.replaceAll(AS_TYPED, '') }];
     case 'footnoteRef':
       return [{ type: 'footnoteReference', label: token.label }];
     case 'footnoteDefinition':
@@ -259,7 +267,7 @@ export function parseMarkdown(
     return readMarkdown(source, known, writing);
   } catch {
     // Marks within marks, thousands deep: nobody meant them.
-    return { nodes: [{ type: 'paragraph', hasResource: false, children: [source] }], definitions: {} };
+    return { nodes: asWritten(source), definitions: {} };
   }
 }
 

@@ -5,6 +5,7 @@ import {
   type Token,
   type TokenizerAndRendererExtension,
   type Tokens,
+  type TokensList,
 } from 'marked';
 import { parseWikiLinkRef } from '../entities/entity_ref';
 import { readWrittenAddress } from '../links/written_address';
@@ -23,6 +24,7 @@ export type ExtensionToken = { raw: string; tokens?: Token[] } & (
   | { type: 'blockMath' | 'inlineMath'; text: string }
   | { type: 'unfurlRef'; href: string; title?: string; text: string }
   | { type: 'footnoteRef'; label: string }
+  | { type: 'asWritten'; text: string }
   | { type: 'footnoteDefinition'; label: string; tokens: Token[] }
 );
 
@@ -36,7 +38,7 @@ interface SyntaxRule {
   start?: RegExp;
   read(
     source: string,
-    lexer: Lexer,
+    lexer: BoundedLexer,
     /** The character before it. */
     before: string,
   ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Link | Tokens.Escape | Tokens.Table | undefined;
@@ -57,7 +59,44 @@ const CJK_PUNCTUATION =
   '[\\u2014\\u2018-\\u201d\\u2026\\u3000-\\u303f\\uff00-\\uff0f\\uff1a-\\uff20\\uff3b-\\uff65]';
 const CJK_PUNCTUATION_AT_EDGE = new RegExp(`^${CJK_PUNCTUATION}|${CJK_PUNCTUATION}$`);
 
+/** How many letters the rules may look through in a block. What follows stands as it was written. */
+const LETTERS_OF_BLOCK = 10_000_000;
+/** Each place takes as long as so many letters, whatever follows it. */
+const LETTERS_OF_PLACE = 1000;
+/** No rule begins in such a text. */
+const PLAIN = /^[\p{L}\p{N} ,;%()+-]+$/u;
+
+const leftOver = (raw: string) => ({ type: 'asWritten' as const, raw, text: raw });
+
+class BoundedLexer extends Lexer {
+  #lettersLeft = LETTERS_OF_BLOCK;
+
+  mayRead(source: string): boolean {
+    this.#lettersLeft -= source.length + LETTERS_OF_PLACE;
+    return this.#lettersLeft > 0;
+  }
+
+  override blockTokens(source: string, tokens?: Token[], isClipped?: boolean): Token[];
+  override blockTokens(source: string, tokens?: TokensList, isClipped?: boolean): TokensList;
+  override blockTokens(source: string, tokens: Token[] = [], isClipped?: boolean): Token[] {
+    if (this.mayRead(source)) return super.blockTokens(source, tokens, isClipped);
+    tokens.push({ type: 'paragraph', raw: source, text: source, tokens: [leftOver(source)] });
+    return tokens;
+  }
+
+  override inlineTokens(source: string, tokens: Token[] = []): Token[] {
+    if (!PLAIN.test(source)) return super.inlineTokens(source, tokens);
+    tokens.push({ type: 'text', raw: source, text: source, escaped: false });
+    return tokens;
+  }
+}
+
 const rules: SyntaxRule[] = [
+  {
+    name: 'asWritten',
+    level: 'inline',
+    read: (source, lexer) => (lexer.mayRead(source) ? undefined : leftOver(source)),
+  },
   {
     name: 'openui',
     level: 'block',
@@ -255,7 +294,8 @@ const toExtension = ({ name, level, start, read }: SyntaxRule): TokenizerAndRend
     },
   }),
   tokenizer(source, tokens) {
-    return read(source, this.lexer, tokens.at(-1)?.raw.at(-1) ?? '');
+    const { lexer } = this;
+    return lexer instanceof BoundedLexer ? read(source, lexer, tokens.at(-1)?.raw.at(-1) ?? '') : undefined;
   },
   childTokens: ['tokens'],
 });
@@ -297,4 +337,4 @@ const options = {
   typed: createOptions('typed'),
 };
 
-export const createMarkdownLexer = (writing: Writing) => new Lexer(options[writing]);
+export const createMarkdownLexer = (writing: Writing) => new BoundedLexer(options[writing]);

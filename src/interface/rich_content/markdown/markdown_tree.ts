@@ -43,6 +43,8 @@ export type MarkdownElement =
   | { type: 'break' | 'rule' }
   | { type: 'code'; language: string; text: string; isOpen: boolean }
   | { type: 'codespan' | 'identifier' | 'freshText'; text: string }
+  /** Too long for the rules: each line and sign stands where it was written. */
+  | { type: 'asWritten'; text: string }
   | { type: 'math'; text: string; isDisplay: boolean }
   | { type: 'openui'; text: string; isOpen: boolean }
   | { type: 'link'; href: string; title: string; text: string; children: MarkdownNodes }
@@ -51,6 +53,10 @@ export type MarkdownElement =
   | { type: 'footnotes'; definitions: readonly Footnote[] }
   | { type: 'html'; tag: string; attributes: HtmlAttributes; children: MarkdownNodes }
   | { type: 'htmlMedia'; tag: 'audio' | 'video'; src: string; alt: string };
+
+export const asWritten = (text: string): MarkdownNodes => [
+  { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },
+];
 
 /** The blocks of a text that goes on where a paragraph or a list was cut. */
 export function asContinuation(nodes: MarkdownNodes, continuation: Continuation): MarkdownNodes {

@@ -1,6 +1,7 @@
 import { createContext, createElement, memo, type ReactNode, useContext, useState } from 'react';
 import { useDrawnParts } from '../../design/drawn_parts';
 import { useInLocale } from '../../texts/bilingual_text';
+import { AsWritten } from '../as_written';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
 import { HtmlAnchor } from '../elements/html_anchor';
@@ -218,6 +219,8 @@ const NodeView = memo(function NodeView({ node, isInner }: { node: MarkdownEleme
       return <Rule />;
     case 'codespan':
       return <code dir="ltr">{node.text}</code>;
+    case 'asWritten':
+      return <AsWritten text={node.text} />;
     case 'identifier':
       return <IdentifierChip identifier={node.text} />;
     case 'code':
