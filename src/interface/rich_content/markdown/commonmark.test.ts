@@ -82,7 +82,7 @@ const normalize = (html: string): string =>
 test('reads the published examples of the syntax as they are meant', () => {
   const readsAlike = ({ markdown, html }: (typeof tests)[number]) => {
     const [source = '', wanted = ''] = [markdown, html].map((text) => text.replaceAll('→', '\t'));
-    return normalize(toHtml(parseMarkdown(source).nodes)) === normalize(decodeHTML(wanted));
+    return normalize(toHtml(parseMarkdown(source))) === normalize(decodeHTML(wanted));
   };
   const different = tests.filter((example) => !readsAlike(example)).map(({ number }) => number);
   expect(different).toEqual(wantedDifferences.toSorted((left, right) => left - right));

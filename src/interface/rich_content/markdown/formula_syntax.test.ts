@@ -40,7 +40,7 @@ test.each([
   'See \\[1\\] and \\[Optional\\] and \\[docs\\](a.md)',
 ])('leaves %j without a formula', (line) => {
   for (const writing of ['whole', 'typed'] as const)
-    expect(formulasIn(parseMarkdown(line, {}, writing).nodes)).toEqual([]);
+    expect(formulasIn(parseMarkdown(line, {}, writing))).toEqual([]);
 });
 
 test.each([
@@ -69,5 +69,5 @@ test.each([
   ],
 ])('finds the formulas of %j', (line, ...formulas) => {
   for (const writing of ['whole', 'typed'] as const)
-    expect(formulasIn(parseMarkdown(line, {}, writing).nodes)).toEqual(formulas);
+    expect(formulasIn(parseMarkdown(line, {}, writing))).toEqual(formulas);
 });

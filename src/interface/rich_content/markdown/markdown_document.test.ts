@@ -109,7 +109,7 @@ test.each([
     JSON.stringify(nodes, ['children', 'items', 'header', 'rows']).replace(/"(?:items|children)":|\W/g, '');
   const pieces = readNodes(new MarkdownDocument(), text);
   expect(pieces).toHaveLength(count);
-  expect(wordsOf(pieces.flat())).toBe(wordsOf(parseMarkdown(text).nodes));
+  expect(wordsOf(pieces.flat())).toBe(wordsOf(parseMarkdown(text)));
   const lists = pieces.flat().filter((node) => typeof node === 'object' && node.type === 'list');
   expect(lists.every((list, index) => index === 0 || (list.start ?? 1) > 1)).toBe(true);
   expect(new Set(lists.map(({ isLoose }) => isLoose)).size).toBeLessThanOrEqual(1);

@@ -1,5 +1,5 @@
 import { BlockSplitter, type Continuation, isData } from './block_splitter';
-import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
+import { type LinkDefinitions, parseMarkdown, readDefinitions } from './markdown_parser';
 import { ANY_NOTE, NOTE, type Writing } from './markdown_syntax';
 import {
   asContinuation,
@@ -10,6 +10,8 @@ import {
 } from './markdown_tree';
 import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
+/** Each block has to know them. */
+const DEFINITIONS_OF_TEXT = 2000;
 const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
 
 export interface MarkdownBlock {
@@ -115,12 +117,15 @@ export class MarkdownDocument {
     continuations: readonly Continuation[],
     isCurrent: (block: CompletedBlock, source: string) => boolean,
   ): readonly CompletedBlock[] {
+    let definitionCount = 0;
     return sources.map((source, index) => {
       const block = this.#blocks[index];
       if (block && isCurrent(block, source)) return block;
       const previous = block ? (block.readNodes ?? []) : this.#activeNodes;
-      const isDefining = !this.isTyped && !isData(source) && DEFINITION.test(source);
-      const definitions = isDefining ? parseMarkdown(source).definitions : {};
+      const mayDefine = !this.isTyped && !isData(source) && definitionCount < DEFINITIONS_OF_TEXT;
+      const known = block?.source === source ? block.definitions : undefined;
+      const definitions = known ?? (mayDefine && DEFINITION.test(source) ? readDefinitions(source) : {});
+      definitionCount += Object.keys(definitions).length;
       return new CompletedBlock(source, definitions, () =>
         reuseUnchanged(previous, this.#parse(source, continuations[index])),
       );
@@ -130,7 +135,6 @@ export class MarkdownDocument {
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
     if (isData(source)) return asWritten(source.trimEnd());
     const known = this.#awaitsNotes ? { ...this.#definitions, [ANY_NOTE]: NOTE } : this.#definitions;
-    const { nodes } = parseMarkdown(source, known, this.isTyped ? 'typed' : writing);
-    return asContinuation(nodes, continuation);
+    return asContinuation(parseMarkdown(source, known, this.isTyped ? 'typed' : writing), continuation);
   }
 }

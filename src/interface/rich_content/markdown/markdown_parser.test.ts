@@ -109,7 +109,7 @@ test.each([
   ),
   ['[todo]: later', '{[todo]: later}'],
 ])('reads %j', (source, tree) => {
-  expect(show(parseMarkdown(source).nodes)).toBe(tree);
+  expect(show(parseMarkdown(source))).toBe(tree);
 });
 
 test.each([
@@ -135,12 +135,12 @@ test.each([
   ['$$\na\n  <b>\n$$', 'math(a\n  <b>, true)'],
   ['[1]: http://a.b\nSum\n---', '{[1]: link(http://a.b, http://a.b)[http://a.b]break()Sum}rule()'],
 ])('leaves %j as it was typed', (source, tree) => {
-  expect(show(parseMarkdown(source, {}, 'typed').nodes)).toBe(tree);
+  expect(show(parseMarkdown(source, {}, 'typed'))).toBe(tree);
 });
 
 test('ends no cell of a table within code or a formula where the row has too many', () => {
   const rows = ['a\\|b|c', '$P(A|B)$ | `x|y`', '$5 | $6', '`a | b`'];
-  const [table] = parseMarkdown(`| \`p|q\` | r |\n|--|--|\n| ${rows.join(' |\n| ')} |\n\nafter`).nodes;
+  const [table] = parseMarkdown(`| \`p|q\` | r |\n|--|--|\n| ${rows.join(' |\n| ')} |\n\nafter`);
   const cells =
     typeof table === 'object' && table.type === 'table'
       ? [table.header, ...table.rows].map((row) => row.map(({ children }) => plainText(children)))
@@ -155,7 +155,7 @@ test('ends no cell of a table within code or a formula where the row has too man
 });
 
 test('keeps the numbers that somebody gave', () => {
-  const [list] = parseMarkdown('1. yes\n3. no').nodes;
+  const [list] = parseMarkdown('1. yes\n3. no');
   expect(list).toMatchObject({ items: [{ number: 1 }, { number: 3 }] });
 });
 
@@ -181,7 +181,7 @@ test.each([
     'html(table, {})[html(td, {"align":"center"})[t]]',
   ],
 ])('keeps %j from the page', (source, tree) => {
-  expect(show(parseMarkdown(source).nodes)).toBe(tree);
+  expect(show(parseMarkdown(source))).toBe(tree);
 });
 
 test.each(['<b>', '> ', '- ', '['])('survives %j thousands of times', (mark) => {
@@ -192,5 +192,5 @@ test.each(['<b>', '> ', '- ', '['])('survives %j thousands of times', (mark) => 
         typeof node === 'object' && 'children' in node ? 1 + deepest(node.children) : 0,
       ),
     );
-  expect(deepest(parseMarkdown(mark.repeat(4000)).nodes)).toBeLessThan(100);
+  expect(deepest(parseMarkdown(mark.repeat(4000)))).toBeLessThan(100);
 });

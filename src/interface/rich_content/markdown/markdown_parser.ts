@@ -73,7 +73,7 @@ function linkInCode(code: string): MarkdownNode | null {
   const text = code.trim();
   if (APP_SCHEME.test(text)) return /[\s\p{Cc}]/u.test(text) ? null : linkNode(text, text);
   if (!/^!?\[.*\]\(.*\)$/s.test(text)) return null;
-  const [paragraph, ...others] = parseMarkdown(text).nodes;
+  const [paragraph, ...others] = parseMarkdown(text);
   if (others.length > 0 || typeof paragraph !== 'object' || paragraph.type !== 'paragraph') return null;
   const [link] = paragraph.children;
   if (paragraph.children.length > 1 || typeof link !== 'object') return null;
@@ -252,40 +252,40 @@ function convertTokens(tokens: readonly Token[]): MarkdownNodes {
   return joinFootnotes(buildHtmlTree(pieces, isGrowing));
 }
 
-interface ParsedMarkdown {
-  nodes: MarkdownNodes;
-  /** Those that the text itself brings. */
-  definitions: LinkDefinitions;
+/** Those that the text itself brings. */
+export function readDefinitions(source: string): LinkDefinitions {
+  const lexer = createMarkdownLexer('whole');
+  const definitions: LinkDefinitions = {};
+  for (const token of lexer.blockTokens(preprocessMarkdown(source))) {
+    if (!isKnown(token)) continue;
+    if (token.type === 'def') definitions[token.tag] ??= { href: token.href, title: token.title };
+    if (token.type === 'footnoteDefinition') definitions[noteKey(token.label)] = NOTE;
+  }
+  return definitions;
 }
 
 export function parseMarkdown(
   source: string,
   known: LinkDefinitions = {},
   writing: Writing = 'whole',
-): ParsedMarkdown {
+): MarkdownNodes {
   try {
     return readMarkdown(source, known, writing);
   } catch {
     // Marks within marks, thousands deep: nobody meant them.
-    return { nodes: asWritten(source), definitions: {} };
+    return asWritten(source);
   }
 }
 
-function readMarkdown(source: string, known: LinkDefinitions, writing: Writing): ParsedMarkdown {
+function readMarkdown(source: string, known: LinkDefinitions, writing: Writing): MarkdownNodes {
   const lexer = createMarkdownLexer(writing);
   Object.assign(lexer.tokens.links, known);
   const tokens = lexer.lex(preprocessMarkdown(source, writing === 'typed'));
-  const definitions: LinkDefinitions = {};
-  for (const token of tokens) {
-    if (!isKnown(token)) continue;
-    if (token.type === 'def') definitions[token.tag] ??= { href: token.href, title: token.title };
-    if (token.type === 'footnoteDefinition') definitions[noteKey(token.label)] = NOTE;
-  }
   // Code may hold a link, which is a text of its own.
   const outer = isGrowing;
   isGrowing = writing === 'growing';
   try {
-    return { nodes: toNodes(tokens), definitions };
+    return toNodes(tokens);
   } finally {
     isGrowing = outer;
   }
