@@ -11,7 +11,7 @@ import {
 import { completeOpenCode, completeOpenSyntax, withoutOpenFormula } from './open_syntax';
 
 /** Each block has to know them. */
-const DEFINITIONS_OF_TEXT = 2000;
+const DEFINITIONS_OF_TEXT = 1000;
 const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
 
 export interface MarkdownBlock {
