@@ -53,7 +53,8 @@ export function buildHtmlTree(pieces: readonly HtmlPiece[], isGrowing: boolean):
     },
     ontext: (text) => append(text),
     onclosetag(tag, isImplied) {
-      const element = open.pop();
+      // One without its end, as the last one of a growing text may be, is closed and was never open.
+      const element = open.at(-1)?.tag === tag ? open.pop() : undefined;
       if (!element) return;
       for (const node of open.length > MAX_DEPTH ? element.children : toNodes(element)) append(node);
       // A player without an end would take the rest of the message with it.

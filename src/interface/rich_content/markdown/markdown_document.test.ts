@@ -115,6 +115,31 @@ test.each([
   expect(new Set(lists.map(({ isLoose }) => isLoose)).size).toBeLessThanOrEqual(1);
 });
 
+const data = '{"a":[1]},'.repeat(2000);
+const written = (text: string) => [
+  { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },
+];
+
+test.each([false, true])('leaves a line of data as it was written, while it grows: %s', (isStreaming) => {
+  const text = `**See**:\n${data}\n- and`;
+  const blocks = readNodes(new MarkdownDocument(), `${text}\n\nend`, isStreaming);
+  expect(blocks.slice(0, 2)).toEqual([readNodes(new MarkdownDocument(), '**See**:')[0], written(data)]);
+  expect(readNodes(new MarkdownDocument(), `a\n${data}`, isStreaming).at(-1)).toEqual(written(data));
+  const code = `\`\`\`json\n${data}\n\`\`\``;
+  expect(readNodes(new MarkdownDocument(), code, isStreaming)).toMatchObject([
+    [{ type: 'code', text: data }],
+  ]);
+});
+
+test('leaves the rest of a line as it was written whose marks have no end', () => {
+  const text = `a ${'['.repeat(9000)}`;
+  const nodes = readNodes(new MarkdownDocument(), `**b** ${text}`).flat();
+  expect(nodes).toMatchObject([
+    { children: [{ type: 'strong' }, expect.stringMatching(/^ a \[+$/), { type: 'asWritten' }] },
+  ]);
+  expect(plainText(nodes)).toBe(`b ${text}`);
+});
+
 test.each([
   ['Run:\n\n```python\nprint(1)\n```\n', /`|py/],
   ['Sizes:\n\n| a | b |\n| --- | --: |\n| 1 | 2 |\n\nend', /[|-]/],

@@ -64,6 +64,7 @@ test.each([
     '| a |\n| - |\n| 1<br>2 |',
     'table([{"align":null,"children":["a"]}], [[{"align":null,"children":["1",{"type":"html","tag":"br","attributes":{},"children":[]},"2"]}]])',
   ],
+  ['<div><p>a</p></div><div class', 'html(div, {})[html(p, {})[a]]'],
   ['<!-- for nobody -->\n\na', '{a}'],
   // Somebody writes about an element
   ['the <form> and <script> tags', '{the <form> and <script> tags}'],
