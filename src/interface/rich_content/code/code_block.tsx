@@ -1,3 +1,4 @@
+import { AsWritten } from '../as_written';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { CodeCard } from './code_card';
 import { useHighlightedCode } from './use_highlighted_code';
@@ -14,7 +15,9 @@ export function CodeText({ code, language, isOpen = false }: CodeBlockProps) {
   if (html === null) {
     return (
       <pre ref={reachableScroller}>
-        <code>{code}</code>
+        <code>
+          <AsWritten text={code} />
+        </code>
       </pre>
     );
   }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { addressOfPath } from '../../resources/resource_address';
+import { AsWritten } from '../as_written';
 import type { PreviewTarget } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
@@ -35,7 +36,12 @@ function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
   const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
   if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
-  if (text !== '') return <pre className="plain-preview">{text}</pre>;
+  if (text !== '')
+    return (
+      <pre className="plain-preview">
+        <AsWritten text={text} />
+      </pre>
+    );
   const href = path.includes('://') ? path : addressOfPath(path);
   const owner = { projectId, sessionId, turnId, spaceId };
   const file = <ResourceBlock href={href} caption={title} intent="inline" {...owner} />;
