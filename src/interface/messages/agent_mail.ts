@@ -14,7 +14,7 @@ export interface AgentMailBlock {
 }
 
 const HEADER =
-  /\[来自(?:智能体\s+([\w.-]+)\s+|外部来源)的(回信|请求邮件|通知|静默通知)\s+#([\w.-]+)(?:\s*·\s*[^\]]*)?\]/g;
+  /\[来自(?:智能体\s+([\w.-]+)\s+|外部来源)的(回信|请求邮件|通知|静默通知)\s+#([\w.-]+)(?:\s*·[^\]]{0,200})?\]/g;
 /** Tells the agent what to do with the mail. */
 const CLOSING_INSTRUCTION =
   /\n?（处理完毕后可调用\s+@tessarin\.core:agent\.send_mail(?:(?!（处理完毕后可调用).)*派生子会话处理）\s*$/s;

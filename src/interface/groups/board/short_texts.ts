@@ -6,6 +6,8 @@ const FREE_INTERNAL_ID =
   /(?<=^|[\s(（[{'"·,，])(?:(?:agt|mbr)_[\w-]+|node_(?!(?:modules|env|version)\b)[\w-]+)(?=$|[\s)）\]}'"·,，。；;：:])/g;
 const ENDING_MARKS = /[，,、。；;：:!！?？\s]+$/;
 const HEADLINE_MIN_LENGTH = 6;
+/** More than a few words come from. An item may hold a whole document. */
+const READ_LENGTH = 2000;
 
 const joinLines = (text: string) => text.replace(/\s+/g, ' ').trim();
 
@@ -35,8 +37,8 @@ export const cleanActionText = (text: string): string =>
   joinLines(stripToolNamespaces(text.replace(FREE_INTERNAL_ID, '')));
 
 /** What a plan item is about, in a few words: its headline, else its beginning. */
-export function summarizeItemText(text?: string, limit = 26): string {
-  const plain = stripMarkdown(stripToolNamespaces(text ?? ''));
+export function summarizeItemText(text = '', limit = 26): string {
+  const plain = stripMarkdown(stripToolNamespaces(limitText(text.trimStart(), READ_LENGTH)));
   const headlineEnd = plain.search(/[：:。；;]/);
   if (headlineEnd >= HEADLINE_MIN_LENGTH) {
     const headline = plain.slice(0, headlineEnd).replace(/[，,、\s]+$/, '');
