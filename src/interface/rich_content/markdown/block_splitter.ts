@@ -39,6 +39,10 @@ export const countLines = (text: string): number =>
 export const isData = (block: string): boolean =>
   block.length > LONGEST_LINE && block.search(/\n|$/) > LONGEST_LINE;
 
+/** The page takes as long for a few cells of a table as for a line. */
+const CELLS_A_LINE = 5;
+const countCells = (line: string): number => line.split('|').length / CELLS_A_LINE;
+
 const endsWith =
   (mark: string): ClosingTest =>
   (line) =>
@@ -144,7 +148,7 @@ export class BlockSplitter {
     if (end === -1) return false;
     if (this.#mayCutBefore(written)) this.#completeBlock(true);
     this.#lineStart = end + 1;
-    this.#lineCount += countLines(written);
+    this.#lineCount += Math.max(countLines(written), this.#isIndivisible ? countCells(written) : 0);
     this.#isIndivisible ||= INDIVISIBLE.test(written);
 
     if (this.#closes) {
