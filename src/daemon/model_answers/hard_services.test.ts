@@ -544,6 +544,16 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     (response) => response.writeHead(200).end('{"error":"Unexpected endpoint or method."}'),
   ],
   [
+    'how long to wait',
+    `Odd has too many requests at the moment. Try again in 1 second. (429: ${'Quota exceeded, check your plan. '.repeat(20)}Please retry in 1s.)`,
+    (response) =>
+      response.writeHead(429, { 'retry-after': '1' }).end(
+        JSON.stringify({
+          error: { message: `${'Quota exceeded, check your plan. '.repeat(20)}Please retry in 1s.` },
+        }),
+      ),
+  ],
+  [
     'a server that still loads its model',
     'Odd is not ready yet. Try again in a moment. (503: Loading model)',
     (response) => response.writeHead(503).end('{"error":{"message":"Loading model"}}'),
@@ -571,6 +581,15 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
 ])('the user learns of %s', async (_case, error, answer) => {
   await addOddService(answer);
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+});
+
+test('a proxy that gives no connection is named in place of the service, without its password', async () => {
+  const proxy = 'http://ada:secret@127.0.0.1:1';
+  await addService('Behind', {}, { proxy });
+  const error = expect.stringMatching(/^The proxy 127\.0\.0\.1:1 gives no connection/);
+  expect((await chat(await openSession(), 'Behind', 'Hello')).at(-2)).toMatchObject({ error });
+  const test = await client.call('TestProvider', { providerName: 'Behind', proxy });
+  expect(test).toMatchObject({ success: false, errorMessage: error });
 });
 
 test('a model that may write less than its service has listed is asked for less, and keeps its conversation', async () => {

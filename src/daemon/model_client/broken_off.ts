@@ -1,4 +1,4 @@
-import type { ServiceFailure } from './model_request';
+import type { ServiceFailure, ServiceRefusal } from './model_request';
 
 /** A request that this side broke off, and why. */
 export class BrokenOff extends Error {
@@ -6,8 +6,8 @@ export class BrokenOff extends Error {
     private readonly reason:
       | { kind: 'endless' }
       | { kind: 'certificate' }
-      | { kind: 'moved'; origin: string }
-      | { kind: 'failed'; status: number | null; detail: string; hasHungUp?: boolean },
+      | { kind: 'proxy' | 'moved'; address: string }
+      | Omit<ServiceRefusal, 'hasSpoken'>,
     message: string,
   ) {
     super(message);

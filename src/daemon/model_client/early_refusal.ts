@@ -1,6 +1,6 @@
 import { parseRecord } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
-import { plainReason, reasonIn } from './service_reason';
+import { codesIn, plainReason, reasonIn } from './service_reason';
 
 /** No refusal is longer, and neither is what comes before the first event of an honest answer. */
 const LONGEST_START = 65_536;
@@ -14,15 +14,15 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
   /** Null once the answer has begun. */
   let start: string | null = '';
 
-  function refuse(detail: string): void {
-    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail }, detail);
+  function refuse(text: string, detail = reasonIn(text)): void {
+    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail, code: codesIn(text) }, detail);
   }
 
   function hear(text: string): void {
     if (start === null) return;
     start += text;
     const [, event] = /^data:(.*)[\r\n]/m.exec(start) ?? [];
-    if (event !== undefined) refuse(reasonIn(event));
+    if (event !== undefined) refuse(event);
     if (event !== undefined || start.length > LONGEST_START) start = null;
   }
 
@@ -36,7 +36,7 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
       // What is left of it without the fields of events.
       const text = start?.replace(/^(event|id|retry|):.*$/gm, '') ?? '';
       // Some services answer in one piece, whatever they were asked.
-      if (!parseRecord(text)?.choices) refuse(reasonIn(text) || plainReason(text));
+      if (!parseRecord(text)?.choices) refuse(text, reasonIn(text) || plainReason(text));
     },
   });
   return body.pipeThrough(listener);

@@ -28,12 +28,13 @@ import type {
   ModelReply,
   ModelRequest,
   ServiceFailure,
+  ServiceRefusal,
   ServiceTokens,
   Shortfall,
 } from './model_request';
 import { joinDetails, keepSentAlong } from './repeated_calls';
 import { openServiceFetch, type ServiceFetch } from './service_fetch';
-import { plainReason, reasonIn } from './service_reason';
+import { codesIn, plainReason, reasonIn } from './service_reason';
 import { ThoughtFinder } from './thought_finder';
 import { tidyChunks } from './tidy_chunks';
 import { SERVICE_NAME, type Tuning } from './tunings';
@@ -85,6 +86,12 @@ function readAnswers(
   };
 }
 
+function readRefusal(status: number, body = '', retryAfter: string | null = null): ServiceRefusal {
+  const waitSeconds = Math.ceil(Number(retryAfter)) || undefined;
+  const detail = reasonIn(body) || plainReason(body);
+  return { kind: 'failed', hasSpoken: false, status, detail, code: codesIn(body), waitSeconds };
+}
+
 /** The library sends again whatever looks like an outage. Where what was said may be to blame, there is less to ask with. */
 function askOnce(fetch: ServiceFetch['fetch']): ServiceFetch['fetch'] {
   return async (input, init) => {
@@ -93,11 +100,9 @@ function askOnce(fetch: ServiceFetch['fetch']): ServiceFetch['fetch'] {
       throw failure.kind === 'failed' && failure.hasHungUp ? new BrokenOff(failure, 'It hung up.') : error;
     });
     if (response.ok) return response;
-    const { status } = response;
     const body = await response.text();
-    const detail = reasonIn(body) || plainReason(body);
-    const failure = { kind: 'failed', hasSpoken: false, status, detail } as const;
-    if (mayBeAboutWords(failure)) throw new BrokenOff(failure, detail);
+    const refusal = readRefusal(response.status, body, response.headers.get('retry-after'));
+    if (mayBeAboutWords(refusal)) throw new BrokenOff(refusal, refusal.detail);
     return new Response(body, response);
   };
 }
@@ -161,10 +166,11 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
     if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
   }
   if (APICallError.isInstance(last) && last.statusCode !== undefined) {
-    const { statusCode: status, responseBody: body = '', message } = last;
-    const detail = reasonIn(body) || plainReason(body) || message;
+    const { statusCode: status, responseBody: body, responseHeaders, message } = last;
     // A request that began well and failed later has lost its connection.
-    return status === 200 ? { kind: 'cut', hasSpoken } : { kind: 'failed', hasSpoken, status, detail };
+    if (status === 200) return { kind: 'cut', hasSpoken };
+    const refusal = readRefusal(status, body, responseHeaders?.['retry-after']);
+    return { ...refusal, hasSpoken, detail: refusal.detail || message };
   }
   if (last instanceof Error) {
     if (JSONParseError.isInstance(last) || TypeValidationError.isInstance(last)) {

@@ -29,6 +29,13 @@ test.each([
   [413, 'Request too large, tokens per minute: Limit 9. Visit https://a.com/settings/billing', 'tooLong'],
   [429, 'Rate limit reached. Need more? Upgrade at console.a.com/settings/billing', 'busy'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
+  [429, 'You exceeded your current quota, please check your plan. Please retry in 33.18s.', 'busy'],
+  [429, 'Free models end after 50 requests a day. Add 10 credits to go on today.', 'busy'],
+  [429, 'Please try again in 20s. To go on at once, add a payment method to your account.', 'busy'],
+  [401, 'Insufficient balance', 'credit'],
+  [403, 'Your region is not supported.', 'refused'],
+  [403, 'Forbidden', 'key'],
+  [502, 'Unexpected token \'<\', "<!DOCTYPE "... is not valid JSON', 'refused'],
   [400, 'max_tokens: 128000 > 8192, which is the maximum allowed number of output tokens.', 'refused'],
   [400, 'Failed to load the model: insufficient memory', 'refused'],
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
@@ -38,9 +45,15 @@ test.each([
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail, tokens })).toBe(cause);
 });
 
-test('too many tokens are no length where the model has answered as many', () => {
-  const failure = { kind: 'failed', hasSpoken: false, status: 429, detail: 'Too many tokens' } as const;
+test('a limit of a minute is none for what the model has answered before', () => {
+  const detail = 'This would exceed your rate limit of 30,000 input tokens per minute.';
+  const failure = { kind: 'failed', hasSpoken: false, status: 429, detail, tokens: 20_000 } as const;
   expect([failure, { ...failure, isUsualSize: true }].map(causeOf)).toEqual(['tooLong', 'busy']);
+});
+
+test('the code of a refusal counts more than its words', () => {
+  const refusal = { kind: 'failed', hasSpoken: false, status: 429, detail: 'Rate limit reached' } as const;
+  expect(causeOf({ ...refusal, code: 'insufficient_quota' })).toBe('credit');
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { inSystemLanguage, type Wording } from '../common/language';
+import { causesIn, type KnownCause } from './known_refusals';
 import type { ServiceFailure, ServiceRefusal, Shortfall } from './model_request';
 
 export type FailureCause =
@@ -22,8 +23,8 @@ const words: Readonly<Record<FailureCause, Wording>> = {
   },
   model: { zh: '{provider} 没有模型 {model}。', en: '{provider} has no model {model}.' },
   busy: {
-    zh: '{provider} 的请求过多，请稍后再试。',
-    en: '{provider} has too many requests at the moment. Try again later.',
+    zh: '{provider} 的请求过多，请{when}再试。',
+    en: '{provider} has too many requests at the moment. Try again {when}.',
   },
   unready: {
     zh: '{provider} 暂时还没有准备好，请稍后再试。',
@@ -40,24 +41,18 @@ const words: Readonly<Record<FailureCause, Wording>> = {
     zh: '{provider} 的回答没有尽头，已被中止。',
     en: 'The answer of {provider} had no end, so it was cut off.',
   },
+  proxy: {
+    zh: '无法通过代理 {address} 建立连接。请确认代理已启动，并检查供应商设置里的代理地址。',
+    en: 'The proxy {address} gives no connection. Make sure that it runs, and that its address in the settings of the provider is right.',
+  },
   certificate: {
     zh: '这台电脑不信任 {provider} 的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
     en: 'This computer doesn’t trust the certificate of {provider}, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, and start the application again.',
   },
   moved: {
-    zh: '{provider} 要把请求转到另一个地址 {origin}。密钥和对话没有发往那里；如果这个地址是对的，请在供应商设置里填写它。',
-    en: '{provider} passes requests on to another address, {origin}. Neither the key nor the conversation went there. If that address is right, enter it in the settings of the provider.',
+    zh: '{provider} 要把请求转到另一个地址 {address}。密钥和对话没有发往那里；如果这个地址是对的，请在供应商设置里填写它。',
+    en: '{provider} passes requests on to another address, {address}. Neither the key nor the conversation went there. If that address is right, enter it in the settings of the provider.',
   },
-};
-
-const patterns = {
-  key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
-  credit: /insufficient.{0,9}funds|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
-  tooLong:
-    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}(tokens|token limit)(?!.{0,20}wait)|longer than the maximum|payload size exceeds|reduce the length|超长/i,
-  busy: /overload|too many requests|at capacity/i,
-  minute: /rate.?limit|\bper.min|\bTPM\b/i,
-  model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
 
 const ABOUT_OUTPUT =
@@ -135,42 +130,49 @@ export const isFullForNow = (failure: ServiceFailure): boolean =>
   !REQUESTED.test(failure.detail);
 
 /** Whether a request would have been too long for a service's minute by itself. */
-function fillsMinute({ detail, tokens = 0 }: ServiceRefusal): boolean {
+function fillsMinute({ detail, tokens = 0, isUsualSize = false }: ServiceRefusal): boolean {
   const limit = minuteLimitIn(detail);
   const [, requested] = REQUESTED.exec(detail) ?? [];
-  const counted = requested ? readNumber(requested) : tokens * MOST_COUNTED;
+  const counted = requested ? readNumber(requested) : isUsualSize ? 0 : tokens * MOST_COUNTED;
   return limit !== null && counted > limit * MINUTE_SHARE;
 }
 
-/** Services name pages, as the one for bills, whatever went wrong. */
-const ADDRESSES = /(https?:\/|\.\w+)\/[\w./?=&%#~:@+-]*/gi;
+/** What a status can mean, the likeliest first. The service's words only choose among these; with others they are free. */
+const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]>> = {
+  401: ['key', 'credit'],
+  402: ['credit'],
+  403: ['key', 'credit', 'filtered', 'refused'],
+  404: ['model'],
+  413: ['tooLong'],
+  429: ['busy', 'credit'],
+  // A local server that still loads its model answers so.
+  503: ['unready', 'busy'],
+  529: ['busy'],
+};
 
-/** What went wrong, as far as the service's status and words tell. */
+/** What went wrong, as far as the service's status, its code and, at last, its words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
-  const { status } = failure;
-  const detail = failure.detail.replace(ADDRESSES, '');
-  if (status === 402 || patterns.credit.test(detail)) return 'credit';
-  if (failure.isUsualSize && isFullForNow(failure)) return 'busy';
-  const isAboutMinute = patterns.minute.test(detail);
-  const isTooLong = status === 413 || (isAboutMinute ? fillsMinute(failure) : patterns.tooLong.test(detail));
+  const { status, code = '', detail } = failure;
+  if (fillsMinute(failure)) return 'tooLong';
+  const [usual, ...others] = statuses[status ?? 0] ?? [];
+  const find = (text: string) => {
+    const [cause, another] = [...causesIn(text)].filter(
+      (known) => !usual || [usual, ...others].includes(known),
+    );
+    return another ? undefined : cause;
+  };
+  const cause = find(code) ?? find(detail) ?? usual;
   // The conversation isn't to blame where the model was only to write less.
-  if (isTooLong && !isAboutOutput(detail)) return 'tooLong';
-  if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
-  if (status === 429 || status === 529 || isAboutMinute || patterns.busy.test(detail)) return 'busy';
-  // A local server that still loads its model answers so.
-  if (status === 503) return 'unready';
-  if (status === 404 || patterns.model.test(detail)) return 'model';
+  if (cause === 'filtered' || (cause === 'tooLong' && isAboutOutput(detail))) return 'refused';
+  if (cause) return cause;
   if (failure.hasSpoken) return 'cut';
   return status === null && detail === '' ? 'down' : 'refused';
 }
 
-const FILTERED =
-  /content (filtering|management|moderation|safety) polic|content exists risk|(inappropriate|prohibited|sensitive)[_ ]content|\b(content|input|message|output|prompt|request|response)\b.{0,40}\b(filtered|flagged|moderat)|safety system|敏感|违规|不当内容/i;
-
 /** Whether a filter says in plain words that it won't have what was said. */
 export const isFiltered = (failure: ServiceFailure): boolean =>
-  failure.kind === 'failed' && FILTERED.test(failure.detail);
+  failure.kind === 'failed' && causesIn(failure.detail).has('filtered');
 
 /** What any question would have come to. */
 const WITHOUT_READING: ReadonlySet<FailureCause> = new Set([
@@ -179,6 +181,7 @@ const WITHOUT_READING: ReadonlySet<FailureCause> = new Set([
   'busy',
   'unready',
   'down',
+  'proxy',
   'certificate',
   'moved',
 ]);
@@ -226,15 +229,20 @@ const nameModel = (wording: Wording, { provider, model }: ModelNames): string =>
 export const describeShortfall = (shortfall: Shortfall, names: ModelNames): string =>
   nameModel(shortfalls[shortfall], names);
 
+function describeWait(seconds: number | undefined): string {
+  if (!seconds) return inSystemLanguage({ zh: '稍后', en: 'later' });
+  const format = new Intl.RelativeTimeFormat(inSystemLanguage({ zh: 'zh-CN', en: 'en-US' }));
+  return seconds > 120 ? format.format(Math.ceil(seconds / 60), 'minute') : format.format(seconds, 'second');
+}
+
 /** What the user reads when a service has failed; its own words follow where it has any. */
 export function describeFailure({ accounts, ...failure }: ServiceFailure, names: ModelNames): string {
   if (accounts) {
     return accounts.map(({ name, failure: own }) => `${name}: ${describeFailure(own, names)}`).join('\n');
   }
-  const text = nameModel(words[causeOf(failure)], names).replace(
-    '{origin}',
-    failure.kind === 'moved' ? failure.origin : '',
-  );
+  const text = nameModel(words[causeOf(failure)], names)
+    .replace('{address}', 'address' in failure ? failure.address : '')
+    .replace('{when}', describeWait(failure.kind === 'failed' ? failure.waitSeconds : undefined));
   const reasons = failure.kind === 'failed' ? [failure.status, failure.detail.trim()].filter(Boolean) : [];
   return reasons.length > 0 ? `${text} (${reasons.join(': ')})` : text;
 }

@@ -69,6 +69,10 @@ export type ServiceFailure = {
       kind: 'failed';
       status: number | null;
       detail: string;
+      /** What the service itself calls it, as `insufficient_quota`. */
+      code?: string;
+      /** How long the service says that its callers have to wait. */
+      waitSeconds?: number;
       /** About how much there was to read. */
       tokens?: number;
       /** The model has lately answered as much. */
@@ -81,10 +85,12 @@ export type ServiceFailure = {
   /** What came was no answer that anybody could read. */
   | { kind: 'unclear' }
   | { kind: 'endless' }
+  /** The proxy at that address isn't there, or lets nobody through. */
+  | { kind: 'proxy'; address: string }
   /** Nobody here knows who has made its certificate, so it got nothing of the request either. */
   | { kind: 'certificate' }
   /** The service sent the request on to somebody else, who got nothing of it. */
-  | { kind: 'moved'; origin: string }
+  | { kind: 'moved'; address: string }
 );
 
 export type ServiceRefusal = Extract<ServiceFailure, { kind: 'failed' }>;

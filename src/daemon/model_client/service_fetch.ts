@@ -33,9 +33,19 @@ function limitBody({ body }: Response): ReadableStream<Uint8Array> | null {
 
 const UNKNOWN_MAKER = /^(SELF_SIGNED|DEPTH_ZERO_SELF_SIGNED|UNABLE_TO_(GET_ISSUER|VERIFY_LEAF))/;
 
-/** A service that nobody can trust is there all the same, which its user has to know. */
-function explainCertificate(error: unknown): never {
-  const { code, message } = recordOf(error instanceof Error ? error.cause : null);
+/** With a proxy nothing else is connected to directly. What that answers of the service's own address is no fault of it. */
+const PROXY_FAILED =
+  /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|E\w+UNREACH|UND_ERR_(CONNECT_TIMEOUT|PRX_CONN|SOCKS5_(?!REPLY)))|Proxy response|SOCKS5 authentication/;
+
+/** Says whose fault it is that there is no connection, as far as the user can do something about it. */
+function explainFailure(error: unknown, proxy: string | null): never {
+  const cause = error instanceof Error ? error.cause : null;
+  const { code, message } = recordOf(cause);
+  if (proxy !== null && PROXY_FAILED.test(`${code} ${message} ${recordOf(recordOf(cause).cause).message}`)) {
+    // Without the password that may stand before it.
+    const address = new URL(proxy).host;
+    throw new BrokenOff({ kind: 'proxy', address }, `The proxy ${address} gives no connection.`);
+  }
   if (typeof code === 'string' && UNKNOWN_MAKER.test(code)) {
     throw new BrokenOff({ kind: 'certificate' }, 'The certificate is not trusted.');
   }
@@ -56,7 +66,9 @@ const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILE
 const direct = new Agent(patience);
 
 const openProxy = (proxy: string): Dispatcher =>
-  /^socks/i.test(proxy) ? new Socks5ProxyAgent(proxy, patience) : new ProxyAgent({ uri: proxy, ...patience });
+  /^socks/i.test(proxy)
+    ? new Socks5ProxyAgent(proxy.replace(/^socks5h/i, 'socks5'), patience)
+    : new ProxyAgent({ uri: proxy, ...patience });
 
 /** A `fetch` for requests that carry a provider's key. Closing it ends what is still under way. */
 export function openServiceFetch(proxy: string | null): ServiceFetch {
@@ -73,7 +85,7 @@ export function openServiceFetch(proxy: string | null): ServiceFetch {
         signal: init.signal ? AbortSignal.any([init.signal, ending.signal]) : ending.signal,
         redirect: 'manual',
         dispatcher,
-      }).catch(explainCertificate);
+      }).catch((error: unknown) => explainFailure(error, proxy));
       const { status, headers } = response;
       const location = headers.get('location');
       if (status < 300 || status > 399 || location === null || redirects === MOST_REDIRECTS) {
@@ -83,8 +95,8 @@ export function openServiceFetch(proxy: string | null): ServiceFetch {
       const next = new URL(location, url);
       // Whoever stands there would get the key and the conversation.
       if (next.origin !== url.origin) {
-        const { origin } = next;
-        throw new BrokenOff({ kind: 'moved', origin }, `The service sends its callers on to ${origin}.`);
+        const { origin: address } = next;
+        throw new BrokenOff({ kind: 'moved', address }, `The service sends its callers on to ${address}.`);
       }
       url = next;
     }

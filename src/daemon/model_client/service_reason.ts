@@ -1,12 +1,18 @@
 import { isRecord, type JsonRecord, parseJson, recordOf, textOf } from '../../shared/api/json_record';
 
-const LONGEST_REASON = 300;
+/** Some name each limit before they say when to come back. */
+const LONGEST_REASON = 1000;
+const LONGEST_PAGE = 300;
 
 /** Where services put the reason of a refusal, in the order in which these tell most. */
 const MEMBERS = ['error', 'message', 'detail', 'msg', 'errors'];
 
 /** What a service says of a refusal: some only say it, others wrap it in records, lists or texts of JSON. */
 export const reasonIn = (text: string): string => reasonOf(parseJson(text));
+
+/** What a service itself calls the reason, as `insufficient_quota`, however deep that stands. */
+export const codesIn = (text: string): string =>
+  [...text.matchAll(/"(?:code|type|status)\\*":\s*\\*"([\w.-]+)/g)].map(([, code]) => code).join('\n');
 
 /** The same of a record that is read already. */
 export const reasonOf = (value: unknown): string => findReason(value).slice(0, LONGEST_REASON);
@@ -17,7 +23,7 @@ export function plainReason(text: string): string {
     .replace(/<(script|style)\b[\s\S]*?<\/\1>|<[^>]*>/gi, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-    .slice(0, LONGEST_REASON);
+    .slice(0, LONGEST_PAGE);
 }
 
 function findReason(value: unknown): string {

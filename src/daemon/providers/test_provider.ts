@@ -9,7 +9,7 @@ import { inSystemLanguage } from '../common/language';
 import { BrokenOff } from '../model_client/broken_off';
 import { causeOf, describeFailure, type FailureCause } from '../model_client/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
-import { reasonIn } from '../model_client/service_reason';
+import { codesIn, reasonIn } from '../model_client/service_reason';
 import { readModelList } from './model_list';
 import { findAddressFault } from './provider_store';
 import { addressesOf } from './service_addresses';
@@ -137,7 +137,7 @@ async function askForModels(
       success: false,
       models: [],
       cause: testCauses[causeOf(failure)],
-      ...(failure.kind === 'moved' && { movedTo: failure.origin }),
+      ...(failure.kind === 'moved' && { movedTo: failure.address }),
       errorMessage: key ? described.replaceAll(key, '••••') : described,
     };
   };
@@ -160,7 +160,13 @@ async function askForModels(
           ? { success: true, models: modelObjects.map(({ id }) => id), modelObjects }
           : foreign;
       }
-      outcome = fail({ kind: 'failed', hasSpoken: false, status, detail: reasonIn(text) });
+      outcome = fail({
+        kind: 'failed',
+        hasSpoken: false,
+        status,
+        detail: reasonIn(text),
+        code: codesIn(text),
+      });
     }
     return outcome;
   } catch (error) {
