@@ -77,14 +77,14 @@ export function chooseModel({ providers, settings }: ModelServices, request: Jso
     const model = requireModel(providers, target.providerInstanceId, modelId);
     return { target, model, reasoningEffort: effort, serviceTier: null, fallbacks: [], missingGroupId: null };
   }
-  const ofGroup = groupId === null ? null : settings.membersOfGroup(groupId);
-  const members = ofGroup ?? settings.defaultMembers() ?? firstMembers(providers);
-  const [first, ...fallbacks] = findCandidates(providers, members);
+  const ofGroup = groupId === null ? [] : settings.membersOfGroup(groupId);
+  const choices = [ofGroup, settings.defaultMembers(), firstMembers(providers)];
+  const [first, ...fallbacks] = findCandidates(providers, choices.find(({ length }) => length > 0) ?? []);
   return {
     ...first,
     target,
     reasoningEffort: effort ?? first.reasoningEffort,
     fallbacks,
-    missingGroupId: groupId !== null && ofGroup === null ? groupId : null,
+    missingGroupId: groupId !== null && ofGroup.length === 0 ? groupId : null,
   };
 }

@@ -2,10 +2,11 @@ import { join } from 'node:path';
 import type { CategorySettings } from '../../shared/api/category_settings';
 import { USUAL_WINDOW_TOKENS } from '../../shared/api/context_strategy';
 import { everyMember } from '../../shared/api/every_member';
-import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
 import { SPACE_SETTINGS_MEMBERS } from '../../shared/api/space_settings';
+import { defaultMembers, findGroup, membersOf, type StoredGroup } from '../../shared/model_groups';
 import { inSystemLanguage } from '../common/language';
 import { optionalText } from '../common/request_fields';
 import { currentNameOf, identityOf, scriptedModels } from '../providers/scripted_models';
@@ -92,12 +93,6 @@ function readMember(entry: unknown): TunedModel[] {
     optionalText(record, name),
   );
   return [{ identity, reasoningEffort: reasoningEffort ?? null, serviceTier: serviceTier ?? null }];
-}
-
-/** The models of a group in the order in which they are tried. */
-function readGroup(group: JsonRecord): TunedModel[] {
-  const fallbacks = group.degradeEnabled === false ? [] : listOf(group.fallbacks);
-  return [group, ...fallbacks].flatMap(readMember);
 }
 
 /** The settings of the space, the model categories among them. */
@@ -194,25 +189,26 @@ export class SpaceSettings {
     if (renamed !== JSON.stringify(this.all)) this.store(recordOf(JSON.parse(renamed)));
   }
 
-  /** What the default group holds, else the default model alone, else the first group; null without any of them. */
-  defaultMembers(): readonly TunedModel[] | null {
-    const { defaultGroupId, defaultPrimary, primaries } = this.textCategory();
-    const ofGroup = typeof defaultGroupId === 'string' ? this.membersOfGroup(defaultGroupId) : null;
-    if (ofGroup) return ofGroup;
-    const choices = [readMember(defaultPrimary), ...listOf(primaries).map(recordOf).map(readGroup)];
-    return choices.find(({ length }) => length > 0) ?? null;
+  /** The models that are asked in turn where nothing is chosen; none where nothing was ever set. */
+  defaultMembers(): readonly TunedModel[] {
+    const { defaultGroupId, defaultPrimary } = this.textCategory();
+    const settings = {
+      defaultGroupId,
+      defaultPrimary: recordOf(defaultPrimary),
+      primaries: this.textGroups(),
+    };
+    return defaultMembers(settings, readMember);
   }
 
-  /** The models of a group, by its id or name, in the order in which they are tried; null when it is gone. */
-  membersOfGroup(groupId: string): readonly TunedModel[] | null {
+  /** The models of a group, by its id or name, in the order in which they are tried; none when it is gone. */
+  membersOfGroup(groupId: string): readonly TunedModel[] {
+    const group = findGroup(this.textGroups(), groupId);
+    return group ? membersOf(group).flatMap(readMember) : [];
+  }
+
+  private textGroups(): StoredGroup<JsonRecord>[] {
     const groups = listOf(this.textCategory().primaries).map(recordOf);
-    const wanted = groupId.trim().toLowerCase();
-    const group =
-      groups.find(({ id }) => id === groupId) ??
-      groups.find((entry) => textOf(entry, 'name').trim().toLowerCase() === wanted);
-    if (!group) return null;
-    const members = readGroup(group);
-    return members.length > 0 ? members : null;
+    return groups.map((group) => ({ ...group, fallbacks: listOf(group.fallbacks).map(recordOf) }));
   }
 
   private textCategory(): JsonRecord {

@@ -29,9 +29,9 @@ const renamed: ProviderRecord = {
 
 const known = <Value>(value: Value) => atom({ value, error: null, cause: null, isAwaited: false });
 
-it('tells the model that answers from the one that would without a choice', () => {
+it('names the first model of a group that can answer, and tells it from the one that would without a choice', () => {
   const primaries = [
-    { id: 'g1', name: 'Swift', ...model('swift') },
+    { id: 'g1', name: 'Swift', ...model('taken out'), fallbacks: [model('swift'), model('thorough')] },
     { id: 'g2', name: 'Thorough', ...model('thorough') },
   ];
   const models = createAssistantModels({
@@ -40,7 +40,7 @@ it('tells the model that answers from the one that would without a choice', () =
     storage: { read: () => null, write: () => {}, remove: () => {} },
     settings: known({ primaries, defaultGroupId: 'g1' }),
     catalog: known([]),
-    providers: known([renamed]),
+    providers: known([renamed, { ...renamed, name: 'p', formerNames: [], models: ['swift', 'thorough'] }]),
   });
   const answeringWith = (choice: ModelChoiceCommand) => {
     models.select(choice);

@@ -1,11 +1,11 @@
 import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
-import type { CategorySettings, ModelGroup } from '../../shared/api/category_settings';
-import { lowered } from '../../shared/api/json_value';
-import type { CatalogModel } from '../../shared/api/model_records';
+import type { CategorySettings } from '../../shared/api/category_settings';
+import type { CatalogModel, ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
+import { defaultMembers, findGroup, membersOf } from '../../shared/model_groups';
 import { formatErrorMessage } from '../design/notify';
-import { modelGroupMatches, pairMatchKey } from '../model_choice/provider_models';
+import { findAnswering } from '../model_choice/provider_models';
 import { isNamed, keepTalkingModels } from '../models/candidate_pool';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import type { ReadState } from '../stores/live_read';
@@ -43,43 +43,17 @@ interface TextModels {
   providers: readonly ProviderRecord[];
 }
 
-const modelOf = ({ providerInstanceId, modelId }: Partial<ModelGroup>): AnsweringModel | null =>
-  providerInstanceId && modelId ? { providerName: providerInstanceId, modelId } : null;
-
-/** The model that answers when the user has chosen none. */
-function effectiveAssistantModel({
-  primaries = [],
-  defaultGroupId,
-  defaultPrimary,
-}: CategorySettings): AnsweringModel | null {
-  const wantedGroup = lowered(defaultGroupId);
-  const group =
-    wantedGroup !== '' &&
-    primaries.find(
-      (each) => modelOf(each) && [each.id, each.name].some((name) => lowered(name) === wantedGroup),
-    );
-  if (group) return modelOf(group);
-  const model = defaultPrimary && modelOf(defaultPrimary);
-  if (model) {
-    const key = pairMatchKey(model.providerName, model.modelId);
-    const spelled = primaries
-      .map(modelOf)
-      .find((each) => each && pairMatchKey(each.providerName, each.modelId) === key);
-    return spelled ?? model;
-  }
-  return wantedGroup === '' ? (primaries.map(modelOf).find(Boolean) ?? null) : null;
-}
-
-/** The model that the choice names; a group answers with its first one. */
-function chosenModel(
-  choice: ModelChoiceCommand,
-  { primaries = [] }: CategorySettings,
+/** The first of the models that can answer, as it does in the daemon. */
+function answeringOf(
+  members: readonly Partial<ModelIdentity>[],
+  providers: readonly ProviderRecord[],
 ): AnsweringModel | null {
-  if (choice.kind === 'pair') return { providerName: choice.providerName, modelId: choice.modelId };
-  if (choice.kind !== 'group') return null;
-  const group = primaries.find((each) => modelGroupMatches(each, choice.groupId));
-  return group ? modelOf(group) : null;
+  const { providerInstanceId: providerName, modelId } = findAnswering(members, providers).model ?? {};
+  return providerName && modelId ? { providerName, modelId } : null;
 }
+
+const readModel = (model: Partial<ModelIdentity>) =>
+  model.providerInstanceId && model.modelId ? [model] : [];
 
 /** The choice with the present name of its provider, which may have had another when it was made. */
 function withPresentName(
@@ -109,7 +83,10 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     ...all,
     providers: keepTalkingModels({ catalog: value?.filter(isNamed) ?? [], providers: all.providers }),
   }));
-  const defaultModel = computed(models, ({ settings }) => settings && effectiveAssistantModel(settings));
+  const defaultModel = computed(
+    models,
+    ({ settings, providers }) => settings && answeringOf(defaultMembers(settings, readModel), providers),
+  );
   const displayNames = atom<Readonly<Record<string, string>>>({});
   let sessionId: string | null = null;
 
@@ -132,10 +109,11 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     models,
     displayNames: readonlyType(displayNames),
     defaultModel,
-    answering: computed(
-      [choice, models, defaultModel],
-      (current, { settings }, byDefault) => chosenModel(current, settings ?? {}) ?? byDefault,
-    ),
+    answering: computed([choice, models, defaultModel], (current, { settings, providers }, byDefault) => {
+      if (current.kind === 'pair') return { providerName: current.providerName, modelId: current.modelId };
+      const group = current.kind === 'group' && findGroup(settings?.primaries ?? [], current.groupId);
+      return group ? answeringOf(membersOf(group).flatMap(readModel), providers) : byDefault;
+    }),
 
     showSession(nextId: string | null): void {
       sessionId = nextId;

@@ -28,8 +28,8 @@ interface ExtensionActionsSurroundings {
   removeExtensionBundle(input: { bundleId: string }): Promise<ExtensionOutcome>;
   updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
   getActiveSpaceId(): string | null;
-  /** Reads the lists anew; answers why that failed. */
-  reload(): Promise<string | null>;
+  reloadExtensions(): Promise<void>;
+  reloadInstalled(): Promise<string | null>;
 }
 
 type ExtensionAction = 'install' | 'install-source' | 'remove' | 'select';
@@ -77,7 +77,7 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
 
   /** A change whose result cannot be read back counts as failed. */
   async function readBack(): Promise<void> {
-    const problem = await surroundings.reload();
+    const problem = await surroundings.reloadInstalled();
     if (problem) throw new Error(problem);
   }
 
@@ -128,7 +128,7 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
           },
         }));
         if (extensionVersions?.[spaceId]?.[bundleId] !== version) throw new Error(texts.versionNotKept);
-        await surroundings.reload();
+        await surroundings.reloadExtensions();
         return null;
       }),
 
@@ -145,10 +145,10 @@ export const extensionActions = createExtensionActions({
   removeExtensionBundle,
   updateSpaceSettings,
   getActiveSpaceId: workspaceStore.getActiveSpaceId,
-  async reload() {
+  reloadExtensions: extensionsStore.reloadExtensions,
+  reloadInstalled() {
     // Messages and drawers show with them what they can, also of an extension that has just come.
-    const capabilities = spaceCapabilities(activeSpaceId.get());
-    await Promise.all([extensionsStore.reloadExtensions(), capabilities.read()]);
-    return extensionsStore.state.get().bundlesError;
+    void spaceCapabilities(activeSpaceId.get()).read();
+    return extensionsStore.reloadInstalled();
   },
 });

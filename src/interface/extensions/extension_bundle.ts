@@ -105,6 +105,18 @@ function findInstalledExtension(
   });
 }
 
+/** The bundle as the list of installed extensions knows it: a catalogue may be older, or not to be had. */
+export function withPresence(
+  bundle: ExtensionBundle,
+  extensions: readonly InstalledExtensionDto[],
+): ExtensionBundle {
+  const extension = findInstalledExtension(bundle, extensions);
+  const installed = extension !== undefined;
+  if (installed === isBundleInstalled(bundle, extensions)) return bundle;
+  const { version: installedVersion } = extension ?? {};
+  return { ...bundle, installed, installedVersion, selected: installed && isExtensionActive(extension) };
+}
+
 export function isBundleInstalled(
   bundle: ExtensionBundle,
   installed: readonly InstalledExtensionDto[],

@@ -92,7 +92,8 @@ function DeclaredGroup({ group }: { group: ExtensionCapabilityGroup }) {
 export function ExtensionDetail({ item, source }: ExtensionSelection) {
   const texts = useExtensionTexts();
   const locale = useStore(appLocale);
-  const { installed } = useStore(extensionsStore.state);
+  // Only the catalogue knows what an extension declares, and what the space uses.
+  const { installed, areListsRead } = useStore(extensionsStore.state);
   const { outcome } = useStore(extensionActions.state);
   const spaceId = useStore(activeSpaceId);
   const [mounts] = useState(createSpaceExtensionMounts);
@@ -159,14 +160,16 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
             ))}
           </div>
         )}
-        <p className="text-muted-foreground text-xs">{captionOf(item, isInstalled, summary, texts)}</p>
-        {isInstalled && <VersionChoice item={item} />}
+        {areListsRead && (
+          <p className="text-muted-foreground text-xs">{captionOf(item, isInstalled, summary, texts)}</p>
+        )}
+        {areListsRead && isInstalled && <VersionChoice item={item} />}
         {outcome?.subject === bundleId && <ExtensionOutcomeLine {...outcome} />}
       </header>
       {summary.declared.map((group) => (
         <DeclaredGroup key={group.id} group={group} />
       ))}
-      {summary.declared.length === 0 && (
+      {areListsRead && summary.declared.length === 0 && (
         <section data-testid="extension-capabilities-summary" className="flex flex-col gap-stack">
           {counts.length > 0 && <h3 className="font-semibold text-sm">{texts.remoteOverview}</h3>}
           <p className="text-muted-foreground text-sm">

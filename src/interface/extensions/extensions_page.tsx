@@ -135,11 +135,8 @@ export function ExtensionsPage() {
             <ArrowLeft aria-hidden />
             {texts.backToSearch}
           </Button>
-          {areListsRead ? (
-            <ExtensionDetail {...selection} />
-          ) : (
-            !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>
-          )}
+          {(areListsRead || selectedFrom === 'installed') && <ExtensionDetail {...selection} />}
+          {!areListsRead && !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>}
         </Scroller>
       )}
     </div>

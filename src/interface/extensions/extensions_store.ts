@@ -4,7 +4,7 @@ import { type ActiveSpaceRead, activeSpaceRead } from '../stores/active_space_re
 import { changerOf } from '../stores/change_state';
 import type { LiveRead } from '../stores/live_read';
 import { extensionCatalogue, installedExtensions } from '../stores/space_lists';
-import { improveBundle } from './extension_bundle';
+import { improveBundle, withPresence } from './extension_bundle';
 
 const ADDRESS = '#extensions';
 
@@ -31,13 +31,17 @@ export function createExtensionsStore(
 ) {
   const looking = map({ searchQuery: '', selectedBundleId: null as string | null });
   const change = changerOf(looking);
-  const bundles = computed(catalogue.live, ({ value }) => (value ?? NONE).map(improveBundle));
+  const bundles = computed([installed.live, catalogue.live], (present, offered) =>
+    // Without the first nobody knows which of them are installed.
+    present.value && offered.value
+      ? offered.value.map((bundle) => withPresence(improveBundle(bundle), present.value ?? NONE))
+      : NONE,
+  );
   const state = computed(
     [looking, installed.live, catalogue.live, bundles],
     (own, present, offered, improved): ExtensionsState => ({
       ...own,
-      // Nobody knows yet which of them are installed.
-      bundles: present.value ? improved : NONE,
+      bundles: improved,
       installed: present.value ?? NONE,
       areListsRead: present.value !== null && offered.value !== null,
       bundlesLoading: [present, offered].some(
@@ -53,6 +57,13 @@ export function createExtensionsStore(
     /** Reads the lists as they are now, for who waits for them. Never rejects. */
     async reloadExtensions(): Promise<void> {
       await Promise.all([installed.retry(), catalogue.retry()]);
+    },
+
+    /** The same for who only waits for what is installed; answers why that can't be read. */
+    async reloadInstalled(): Promise<string | null> {
+      void catalogue.retry();
+      await installed.retry();
+      return installed.live.get().error;
     },
 
     search: (searchQuery: string) => change({ searchQuery }),

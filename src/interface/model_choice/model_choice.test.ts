@@ -227,7 +227,7 @@ describe('composer menu', () => {
     ['a model', { modelChoice: { kind: 'pair', providerName: 'openai', modelId: 'gpt-5' } }, true],
     ['one that is there', { modelChoice: { kind: 'pair', providerName: 'deepseek', modelId: 'r1' } }, false],
   ])('says whether the provider of %s is gone', (_, inputs, isGone) => {
-    const menu = menuOf({ availableProviders: [provider('deepseek', ['r1'])], ...inputs });
+    const menu = menuOf({ availableProviders: [provider('deepseek', ['r1', 'deepseek-chat'])], ...inputs });
     const current = [menu.followDefault, ...menu.direct].find(({ isCurrent }) => isCurrent);
     expect([menu.button.isGone, current?.isGone ?? false]).toEqual([isGone, isGone]);
   });

@@ -1,10 +1,12 @@
 import type { ModelGroup } from '../../shared/api/category_settings';
 import { lowered } from '../../shared/api/json_value';
+import type { ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { membersOf } from '../../shared/model_groups';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { ModelTexts } from './model_texts';
-import { canGroupAnswer, flattenProviderModels, modelGroupMatches, pairMatchKey } from './provider_models';
+import { findAnswering, flattenProviderModels, modelGroupMatches, pairMatchKey } from './provider_models';
 
 export interface ModelMenuInputs {
   modelChoice: ModelChoiceCommand;
@@ -51,6 +53,11 @@ export interface ModelMenu {
   direct: ModelMenuEntry[];
 }
 
+const sourceOf = ({ providerInstanceId: provider, modelId }: Partial<ModelIdentity> = {}): ModelSource => ({
+  provider,
+  modelId,
+});
+
 const joinWords = (...words: (string | null | undefined)[]) => words.map((word) => word ?? '').join(' ');
 
 /** Everything that the composer's model menu shows. */
@@ -62,36 +69,32 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
 
   const isDefault = modelChoice.kind === 'inherit' || modelChoice.kind === 'reset';
   const firstGroup = primaries?.find((group) => group.providerInstanceId && group.modelId);
-  const defaultModel: ModelSource = inputs.defaultModelId
-    ? { provider: inputs.defaultProvider ?? undefined, modelId: inputs.defaultModelId }
-    : { provider: firstGroup?.providerInstanceId, modelId: firstGroup?.modelId };
+  const defaults: readonly Partial<ModelIdentity>[] = inputs.defaultModelId
+    ? [{ providerInstanceId: inputs.defaultProvider ?? undefined, modelId: inputs.defaultModelId }]
+    : firstGroup
+      ? membersOf(firstGroup)
+      : [];
+  const byDefault = findAnswering(defaults, availableProviders);
+  const defaultModel = sourceOf(byDefault.model);
   const defaultLabel = labelOf(defaultModel);
-  const { provider: defaultProvider, modelId: defaultId } = defaultModel;
-  const defaultGroup = primaries?.find(
-    ({ providerInstanceId = '', modelId = '' }) =>
-      pairMatchKey(providerInstanceId, modelId) === pairMatchKey(defaultProvider ?? '', defaultId ?? ''),
-  );
-  const isDefaultGone =
-    defaultProvider !== undefined &&
-    !canGroupAnswer(defaultGroup ?? { providerInstanceId: defaultProvider }, availableProviders);
+  const isDefaultGone = defaultModel.provider !== undefined && byDefault.isGone;
   const chosenGroup =
     modelChoice.kind === 'group'
       ? primaries?.find((group) => modelGroupMatches(group, modelChoice.groupId))
       : undefined;
 
   function describeGroup(group: ModelGroup): GroupEntry {
-    const { id = '', providerInstanceId: provider, modelId, fallbacks = [] } = group;
-    const name = group.name ?? '';
-    const isDraft = !provider || !modelId;
+    const { id = '', fallbacks = [] } = group;
+    const isDraft = !group.providerInstanceId || !group.modelId;
+    const { model, isGone } = findAnswering(membersOf(group), availableProviders);
+    const { provider, modelId } = sourceOf(model);
     const modelLabel = isDraft ? '' : labelOf({ provider, modelId });
+    const name = group.name ?? '';
     const label = name || modelLabel || id;
     const saysModel = [modelLabel, `${provider}/${modelId}`].some((text) => lowered(text) === lowered(label));
     const models = [
-      `1. ${modelLabel} (${texts.primary})`,
-      ...fallbacks.map(
-        (fallback, index) =>
-          `${index + 2}. ${labelOf({ provider: fallback.providerInstanceId, modelId: fallback.modelId })}`,
-      ),
+      `1. ${labelOf(sourceOf(group))} (${texts.primary})`,
+      ...fallbacks.map((fallback, index) => `${index + 2}. ${labelOf(sourceOf(fallback))}`),
     ];
     const chain = isDraft ? '' : models.join(' → ');
     return {
@@ -103,7 +106,7 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
       fallbackCount: fallbacks.length,
       chain,
       isCurrent: modelChoice.kind === 'group' && modelGroupMatches(group, modelChoice.groupId),
-      isGone: !isDraft && !canGroupAnswer(group, availableProviders),
+      isGone: !isDraft && isGone,
       choice: isDraft ? null : { kind: 'group', groupId: id || name, ...(name && { groupName: name }) },
       searchText: joinWords(label, name, provider && nameOf(provider), provider, modelId, chain),
     };
@@ -143,10 +146,9 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
       return { ...button, ...source, label: labelOf(source), isGone };
     }
     if (modelChoice.kind === 'group') {
-      const { providerInstanceId: provider, modelId } = chosenGroup ?? {};
-      const { label, isGone = false } = chosenGroup
-        ? describeGroup(chosenGroup)
-        : { label: modelChoice.groupName || modelChoice.groupId, isGone: primaries !== null };
+      if (!chosenGroup)
+        return { ...button, label: modelChoice.groupName || modelChoice.groupId, isGone: primaries !== null };
+      const { label, provider, modelId, isGone = false } = describeGroup(chosenGroup);
       return { ...button, provider, modelId, label, isGone };
     }
     return {

@@ -1,5 +1,6 @@
 import type { ModelGroup } from '../../shared/api/category_settings';
 import { lowered } from '../../shared/api/json_value';
+import type { ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 
 /** A model as one provider offers it. */
@@ -35,13 +36,17 @@ export function flattenProviderModels(providers: readonly OfferingProvider[] | n
   return [...entries.values()];
 }
 
-/** Whether one of a group's providers is there and switched on. Nobody can say before they are known. */
-export function canGroupAnswer(group: ModelGroup, providers: readonly OfferingProvider[]): boolean {
-  const members = group.degradeEnabled === false ? [group] : [group, ...(group.fallbacks ?? [])];
-  const names = new Set(
-    providers.filter(({ enabled }) => enabled !== false).map(({ name }) => lowered(name)),
-  );
-  return providers.length === 0 || members.some((member) => names.has(lowered(member.providerInstanceId)));
+/** Which of a group's models answers, and whether it is gone: then none can, and it is the first. */
+export function findAnswering<Model extends Partial<ModelIdentity>>(
+  members: readonly Model[],
+  providers: readonly OfferingProvider[] | null | undefined,
+) {
+  const keyOf = ({ providerInstanceId = '', modelId = '' }: Partial<ModelIdentity>) =>
+    pairMatchKey(providerInstanceId, modelId);
+  const offered = new Set(flattenProviderModels(providers).map(keyOf));
+  const answering = members.find((member) => offered.has(keyOf(member)));
+  // Nobody can say before the providers are known.
+  return { model: answering ?? members[0], isGone: !answering && Boolean(providers?.length) };
 }
 
 export function isPairOffered(

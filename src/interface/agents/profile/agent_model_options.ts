@@ -2,6 +2,7 @@ import { MODEL_GROUP_PREFIX } from '../../../shared/api/agent_records';
 import type { CategorySettings, ModelGroup } from '../../../shared/api/category_settings';
 import type { CatalogModel, ModelIdentity } from '../../../shared/api/model_records';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { membersOf } from '../../../shared/model_groups';
 import { nameModel } from '../../models/model_identity';
 import type { ModelChoice } from '../../stores/model_choice_store';
 import type { AgentsTexts } from '../agents_texts';
@@ -26,9 +27,6 @@ export interface AgentModels {
   settings: CategorySettings;
   providers: readonly ProviderRecord[];
 }
-
-const membersOf = (group: ModelGroup): Partial<ModelIdentity>[] =>
-  group.degradeEnabled === false ? [group] : [group, ...(group.fallbacks ?? [])];
 
 /** A primary model that was neither named nor given fallbacks is no group. */
 function isGroup(entry: ModelGroup): entry is ModelGroup & { id: string } {
@@ -58,7 +56,7 @@ export function listAgentModelOptions(
   const primaries = settings.primaries ?? [];
 
   const groups = primaries.filter(isGroup).flatMap((group): AgentModelOption[] => {
-    const members = membersOf(group);
+    const members = membersOf<ModelGroup>(group);
     const available = members.filter(isAvailable).length;
     if (available === 0) return [];
     return [

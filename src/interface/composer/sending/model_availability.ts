@@ -1,8 +1,9 @@
 import type { ModelGroup } from '../../../shared/api/category_settings';
 import type { ModelIdentity } from '../../../shared/api/model_records';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { membersOf } from '../../../shared/model_groups';
 import {
-  canGroupAnswer,
+  findAnswering,
   isPairOffered,
   modelGroupMatches,
   pairMatchKey,
@@ -44,7 +45,7 @@ export function findModelProblem(situation: ModelSituation): ModelProblem | null
   }
   if (modelChoice.kind === 'group') {
     const group = primaries.find((each) => modelGroupMatches(each, modelChoice.groupId));
-    return group && !canGroupAnswer(group, availableProviders) ? 'groupGone' : null;
+    return group && findAnswering(membersOf(group), availableProviders).isGone ? 'groupGone' : null;
   }
   return null;
 }

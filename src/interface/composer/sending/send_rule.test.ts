@@ -71,8 +71,8 @@ it.each<[string, Partial<ModelSituation>, ModelProblem | null]>([
     'groupGone',
   ],
   [
-    'a group whose provider is gone',
-    { modelChoice: { kind: 'group', groupId: 'FAST' }, availableProviders: [provider('x', [])] },
+    'a group whose model was taken out',
+    { modelChoice: { kind: 'group', groupId: 'FAST' }, availableProviders: [provider('openai', ['gpt-4'])] },
     'groupGone',
   ],
   [
@@ -80,7 +80,7 @@ it.each<[string, Partial<ModelSituation>, ModelProblem | null]>([
     {
       modelChoice: { kind: 'group', groupId: 'g1' },
       primaries: [{ ...fast, fallbacks: [{ ...complete, providerInstanceId: 'x' }] }],
-      availableProviders: [provider('openai', [], false), provider('x', [])],
+      availableProviders: [provider('openai', ['gpt-5'], false), provider('x', ['gpt-5'])],
     },
     null,
   ],
