@@ -8,13 +8,19 @@ setUp();
 const { createServer } = await import('vite');
 const server = await createServer({ configFile: join(projectRoot, 'vite.config.ts') });
 await server.listen();
-const { port } = server.httpServer.address();
+const url = `http://localhost:${server.httpServer.address().port}/`;
+// While it reads the sources and bundles the libraries, the application would find it too slow and show the built interface.
+let askedAt;
+do {
+  askedAt = performance.now();
+  for (const path of ['@id/react', '']) await (await fetch(url + path)).text();
+} while (performance.now() - askedAt > 1000);
 const application = spawn(
   process.execPath,
   [join(projectRoot, 'scripts/start.mjs'), ...process.argv.slice(2)],
   {
     stdio: 'inherit',
-    env: { ...process.env, TESSARIN_ENV: 'dev', TESSARIN_DEV_SERVER_URL: `http://localhost:${port}/` },
+    env: { ...process.env, TESSARIN_ENV: 'dev', TESSARIN_DEV_SERVER_URL: url },
   },
 );
 // Ctrl+C reaches the application as well, which may have to ask about unsaved work.

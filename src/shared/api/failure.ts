@@ -45,7 +45,7 @@ export const daemonFailures = {
   versionConflict: 'CONFLICT',
 } as const;
 
-/** Daemons name these refusals by their sentence alone. */
+/** Daemons name these refusals by their sentence alone, as does the host what this version comes without. */
 const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] = [
   ['session has no active model turn', daemonFailures.noActiveTurn],
   ['already has an active turn', daemonFailures.sessionBusy],
@@ -57,6 +57,7 @@ const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] =
   ['assetFolder is required', daemonFailures.folderMissing],
   ['assetFolder is unavailable', daemonFailures.folderUnavailable],
   ['version conflict', daemonFailures.versionConflict],
+  ['[RELAY_EXTENSION_SOURCE_NOT_FOUND]', hostFailures.missingFeature],
 ];
 
 export const codeOfSentence = (text: string): string | undefined =>

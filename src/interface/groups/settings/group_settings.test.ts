@@ -159,7 +159,7 @@ it('explains a refusal, puts the switch back and goes on with the next change', 
   expect(saved().members?.map(({ isLead }) => isLead)).toEqual([false, true]);
   expect(await settings.removeMember('b')).toBe(false);
   expect(await settings.addMember({ id: 'agent_a', name: 'A', post: 'A' }, new Set())).toBe(false);
-  expect(await settings.saveMember('a', { title: '主编', description: '' })).toBe(true);
-  expect(await settings.saveMember('a', { title: '总编', description: '' })).toBe(false);
+  expect(await settings.saveMember('a', '安娜', { title: '主编', description: '' })).toBe(true);
+  expect(await settings.saveMember('a', '安娜', { title: '总编', description: '' })).toBe(false);
   expect(settings.state.get().error?.text).toMatch('本项目组已停用');
 });

@@ -418,7 +418,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       });
     },
 
-    saveMember: (memberId: string, draft: MemberDraft): Promise<boolean> =>
+    saveMember: (memberId: string, name: string, draft: MemberDraft): Promise<boolean> =>
       enqueue(async () => {
         const member = findMember(memberId);
         if (!member) return false;
@@ -441,8 +441,8 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
             const { title, description } = members?.find(({ id }) => id === memberId) ?? {};
             return { title, description };
           };
-          return recordSave(texts.saved.member(post.title), {
-            label: texts.changes.member(post.title),
+          return recordSave(texts.saved.member(name), {
+            label: texts.changes.member(name),
             valueIn: memberPost,
             undo,
           });

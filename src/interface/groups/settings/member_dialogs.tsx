@@ -62,7 +62,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
       return;
     }
     setError('');
-    if (await settings.saveMember(member.id, { title: title.trim(), description })) close();
+    if (await settings.saveMember(member.id, name, { title: title.trim(), description })) close();
     else setError(settings.state.get().error?.text ?? '');
   }
   return (
