@@ -87,7 +87,10 @@ export function createAssistantChat() {
       return spaceId;
     },
     ensureSession: () => sessions.ensureSession(),
-    getModelName: () => models.answering.get()?.modelId ?? null,
+    getModel() {
+      const { providerName, modelId } = models.answering.get() ?? {};
+      return { servingProvider: providerName, servingModelId: modelId };
+    },
     report(failure, message) {
       // Below a refused question stands why.
       if (failure !== 'start' || !isShown.get()) notify.error(message);

@@ -177,7 +177,7 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
           </p>
         </section>
       )}
-      {isInstalled && (
+      {areListsRead && isInstalled && (
         <RuntimeMountsSection
           mounts={mounts}
           summary={summary}

@@ -47,7 +47,7 @@ beforeEach(() => {
     },
     requireSpace: () => 'space',
     ensureSession: async () => 's',
-    getModelName: () => null,
+    getModel: () => null,
     report: (failure) => calls.push(`${failure} failed`),
     tell: (news) => calls.push(news),
     onTurnEnd: () => calls.push('end'),

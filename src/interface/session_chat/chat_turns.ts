@@ -9,6 +9,7 @@ import {
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
+import type { ServingModel } from '../messages/records/message_parts';
 import { isRunning, latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
@@ -55,8 +56,8 @@ export interface ChatTurnsOptions {
   requireSpace(): string | null;
   /** The session for a message; null, once the user has been told, when none can be had. */
   ensureSession(): Promise<string | null>;
-  /** Names the model in what the user reads of a failure. */
-  getModelName(): string | null;
+  /** The model that the composer names, where it does. */
+  getModel(): ServingModel | null;
   report(failure: ChatFailure, message: string): void;
   /** For a screen that has a place for it; elsewhere a notice tells what can't be seen. */
   tell?(news: ChatNews): void;
@@ -116,7 +117,7 @@ export function createChatTurns(
 
   /** The message has got no answer. Answers whether the turn that was in its way has taken it. */
   async function reportFailure(requestId: string, failure: StreamFailure): Promise<boolean> {
-    const described = describeFailedTurn(failure, options.getModelName());
+    const described = describeFailedTurn(failure, options.getModel()?.servingModelId ?? null);
     const code = described.failedErrorCode ?? undefined;
     const isBusy = start.isConflict({ ...failure, code }, daemonFailures.sessionBusy);
     const intoTurn = options.joinsRunningTurn && isBusy && asked && !asked.hasTurned ? asked : null;
@@ -182,7 +183,12 @@ export function createChatTurns(
     changeMessages(state, (messages) =>
       withoutOldAttempts([
         ...withoutOffer(withoutAttempt(messages, attemptId)),
-        ...beginTurn(requestId, submission.parts, Math.max(Date.now(), latestCreatedAt(messages) + 1)),
+        ...beginTurn(
+          requestId,
+          submission.parts,
+          Math.max(Date.now(), latestCreatedAt(messages) + 1),
+          options.getModel(),
+        ),
       ]),
     );
     questions.forgetMissing();

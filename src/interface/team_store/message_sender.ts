@@ -175,7 +175,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
           return null;
         });
       },
-      getModelName: () => null,
+      getModel: () => null,
       report: (_failure, message) => report(message),
       joinsRunningTurn: true,
     });

@@ -70,7 +70,7 @@ export function createAgentChat({
     },
     requireSpace: () => spaceId,
     ensureSession: async () => sessionId,
-    getModelName: () => null,
+    getModel: () => null,
     report(failure, message) {
       // Below a refused question stands why, which a reflection doesn't show.
       if (failure === 'start' && lane === 'user') return;

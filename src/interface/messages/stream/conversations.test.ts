@@ -196,3 +196,16 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
 ])('%s', (_what, run, inSession, inGroup = inSession) => {
   expect([follow(run, sessionChatRules), follow(run, groupChatRules)]).toEqual([inSession, inGroup]);
 });
+
+it('says so when another model answers than the composer has named', () => {
+  const conversation = new LiveConversation('a', { seqTracker: null, t: formatMessage });
+  const named = { servingProvider: 'p', servingModelId: 'm' };
+  conversation.messages = conversation.messages.map((answer) => ({ ...answer, ...named }));
+  const start = (model: object) => {
+    const event = { turnId: 't', ordinal: 1, stepIndex: 1, eventType: 'turn_started', ...model };
+    conversation.take({ ...stream, type: 'event', event });
+    return conversation.messages.map(({ parts }) => parts.map((part: AnyPart) => part.text));
+  };
+  expect(start(named)).toEqual([[]]);
+  expect(start({ servingProvider: 'q', servingModelId: 'n' })).toEqual([['已切换模型 p/m → q/n'], []]);
+});

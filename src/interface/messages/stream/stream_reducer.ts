@@ -20,7 +20,12 @@ import {
   type StreamTerminalState,
   TURN_ENDED,
 } from './stream_terminal_state';
-import { noticeCompaction, noticeGroupFallback, noticeModelFallback } from './system_notices';
+import {
+  noticeCompaction,
+  noticeGroupFallback,
+  noticeModelFallback,
+  noticeOtherModel,
+} from './system_notices';
 import { applyTaskEvent } from './task_events';
 import { finishTool, requestApproval, startTool } from './tool_events';
 import { cancelTurn, completeTurn, endStream, failTurn } from './turn_end_events';
@@ -142,7 +147,7 @@ function withOrigin(
 const handlers: Partial<Record<StreamEventKind, (scene: Scene) => readonly ChatMessage[]>> = {
   context_compacted: noticeCompaction,
   model_fallback: noticeModelFallback,
-  turn_started: noteServingModel,
+  turn_started: (scene) => noteServingModel({ ...scene, messages: noticeOtherModel(scene) }),
   context_updated: noteServingModel,
   step_started: startStep,
   reasoning_start: closeText,

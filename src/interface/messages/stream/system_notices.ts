@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import { numberOrNull } from '../../../shared/api/json_value';
+import { lowered, numberOrNull } from '../../../shared/api/json_value';
 import { formatTokenCount } from '../../texts/formats';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
 import { isoTimeOr, type Scene } from './scene';
@@ -75,15 +75,29 @@ function describeUsage(event: JsonRecord): string {
     : `${formatTokenCount(before)} → ${formatTokenCount(after)}`;
 }
 
-export function noticeModelFallback(scene: Scene): readonly ChatMessage[] {
+const nameModel = (...names: readonly unknown[]): string => (names.every(Boolean) ? names.join('/') : '');
+
+export const noticeModelFallback = (scene: Scene): readonly ChatMessage[] =>
+  noticeSwitch(
+    scene,
+    nameModel(scene.event.fallbackFromProvider, scene.event.fallbackFromModel),
+    nameModel(scene.event.fallbackToProvider, scene.event.fallbackToModel),
+  );
+
+/** The composer may have named a model that can't answer any more. */
+export function noticeOtherModel(scene: Scene): readonly ChatMessage[] {
+  const { event, messages, assistantId } = scene;
+  const answer = messages.find(({ id }) => id === assistantId);
+  return noticeSwitch(
+    scene,
+    nameModel(answer?.servingProvider, answer?.servingModelId),
+    nameModel(event.servingProvider, event.servingModelId),
+  );
+}
+
+function noticeSwitch(scene: Scene, from: string, to: string): readonly ChatMessage[] {
   const { event, t } = scene;
-  const modelOf = (provider: string, model: string) => {
-    const names = [textOf(event, provider), textOf(event, model)];
-    return names.every(Boolean) ? names.join('/') : '';
-  };
-  const from = modelOf('fallbackFromProvider', 'fallbackFromModel');
-  const to = modelOf('fallbackToProvider', 'fallbackToModel');
-  if (!from || !to) return scene.messages;
+  if (!from || !to || lowered(from) === lowered(to)) return scene.messages;
   return addNotice(scene, {
     id: `system_fallback_${event.turnId}_${event.ordinal}`,
     kind: 'model_fallback',

@@ -1,6 +1,7 @@
 import type { ChatContentPart } from '../../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../../composer/draft/draft_parts';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
+import type { ServingModel } from '../../messages/records/message_parts';
 import { isFile, isText } from '../../messages/records/message_reading';
 import { inLocale } from '../../texts/bilingual_text';
 import { answerIdOf, userMessageIdOf } from '../chat_state';
@@ -49,11 +50,12 @@ export const toQueued = ({ text, content, attachmentIds }: OutgoingMessage) => (
 
 export const makeRequestId = (): string => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
 
-/** What the user says as the conversation shows it at once, with the place of its answer. */
+/** What the user says as the conversation shows it at once, with the place of its answer and who is to give it. */
 export function beginTurn(
   requestId: string,
   content: readonly ChatContentPart[],
   sentAtUnixMs = Date.now(),
+  serving: ServingModel | null = null,
 ): [question: ChatMessage, answer: ChatMessage] {
   const createdAt = new Date(sentAtUnixMs).toISOString();
   const id = userMessageIdOf(requestId);
@@ -77,6 +79,7 @@ export function beginTurn(
       requestId,
       pendingPhase: 'connecting',
       pendingStartedAtUnixMs: Date.now(),
+      ...serving,
     },
   ];
 }
