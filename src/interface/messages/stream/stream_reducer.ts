@@ -144,15 +144,25 @@ function withOrigin(
   );
 }
 
-const handlers: Partial<Record<StreamEventKind, (scene: Scene) => readonly ChatMessage[]>> = {
+type Handler = (scene: Scene) => readonly ChatMessage[];
+
+const hearModel: Handler = (scene) => noteServingModel({ ...scene, messages: noticeOtherModel(scene) });
+
+/** Some screens don't hear of a turn's start, so the words tell whose they are. */
+const withModel =
+  (add: Handler): Handler =>
+  (scene) =>
+    add(scene.event.memberId ? scene : { ...scene, messages: hearModel(scene) });
+
+const handlers: Partial<Record<StreamEventKind, Handler>> = {
   context_compacted: noticeCompaction,
-  model_fallback: noticeModelFallback,
-  turn_started: (scene) => noteServingModel({ ...scene, messages: noticeOtherModel(scene) }),
+  model_fallback: (scene) => noteServingModel({ ...scene, messages: noticeModelFallback(scene) }),
+  turn_started: hearModel,
   context_updated: noteServingModel,
   step_started: startStep,
   reasoning_start: closeText,
-  thinking_delta: addReasoning,
-  text_delta: addText,
+  thinking_delta: withModel(addReasoning),
+  text_delta: withModel(addText),
   turn_suspended_for_approval: requestApproval,
   tool_executing: startTool,
   tool_result: finishTool,

@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api
 import { lowered, numberOrNull } from '../../../shared/api/json_value';
 import { formatTokenCount } from '../../texts/formats';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
-import { isoTimeOr, type Scene } from './scene';
+import { indexOfMessage, isoTimeOr, type Scene } from './scene';
 
 interface Notice {
   id: string;
@@ -87,7 +87,8 @@ export const noticeModelFallback = (scene: Scene): readonly ChatMessage[] =>
 /** The composer may have named a model that can't answer any more. */
 export function noticeOtherModel(scene: Scene): readonly ChatMessage[] {
   const { event, messages, assistantId } = scene;
-  const answer = messages.find(({ id }) => id === assistantId);
+  if (event.memberId) return messages;
+  const answer = messages[indexOfMessage(messages, assistantId)];
   return noticeSwitch(
     scene,
     nameModel(answer?.servingProvider, answer?.servingModelId),
