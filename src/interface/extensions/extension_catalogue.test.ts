@@ -1,14 +1,9 @@
 import { expect, it } from 'vitest';
-import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import { BUILTIN_EXTENSION_CATALOGUE as builtin } from './builtin_catalogue';
 import { capabilityCounts, readCapabilityList } from './declared_capabilities';
 import { buildSidebarGroups, filterCatalogue, resolveSelection } from './extension_lists';
+import { installedExtension as installed } from './testing/installed_extension';
 
-const installed = (id: string, version: string, isActive = true): InstalledExtensionDto => ({
-  ...{ id, name: '', version, isActive, is_active: isActive, toolsCount: 0, tools_count: 0 },
-  ...{ description: null, author: 'Someone', path: null, settings: null },
-  ...{ loadedTools: [], loaded_tools: [], loadedSkills: [], loaded_skills: [] },
-});
 const idsOf = (items: readonly { bundleId: string }[]) => items.map(({ bundleId }) => bundleId);
 
 it('ships five packages that hold what their manifests declare', () => {

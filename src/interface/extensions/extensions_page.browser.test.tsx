@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { ExtensionBundle } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { setAppLocale } from '../stores/locale_store';
@@ -10,6 +10,7 @@ import { spaceCapabilities } from '../stores/space_lists';
 import { workspaceStore } from '../stores/workspace_store';
 import { ExtensionSidebarList } from './extension_sidebar_list';
 import { ExtensionsPage } from './extensions_page';
+import { installedExtension } from './testing/installed_extension';
 
 const robots: ExtensionBundle = {
   bundleId: '@a.robots',
@@ -23,6 +24,8 @@ const robots: ExtensionBundle = {
 it('installs an extension, shows what the space has of it and removes it again', async () => {
   await page.viewport(1100, 760);
   let bundles = [robots];
+  let extensions: InstalledExtensionDto[] = [];
+  let isCatalogueAway = false;
   let refusal = 'The archive is broken';
   let finishCatalogue = () => {};
   const catalogue = new Promise<void>((resolve) => {
@@ -30,16 +33,22 @@ it('installs an extension, shows what the space has of it and removes it again',
   });
   const bridge = scriptBridge({
     getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
-    listInstalledExtensions: async () => [],
-    listExtensionBundles: () => catalogue.then(() => bundles),
+    listInstalledExtensions: async () => extensions,
+    async listExtensionBundles() {
+      await catalogue;
+      if (isCatalogueAway) throw new Error('The registry is away');
+      return bundles;
+    },
     previewExtensionBundle: async () => ({ previewId: 'p1' }),
     async installExtensionBundle() {
       if (refusal) return { success: false, errorMessage: refusal };
       bundles = [{ ...robots, installed: true, installedVersion: '2', selected: true }];
+      extensions = [installedExtension('@a.robots', '2')];
       return { success: true };
     },
     async removeExtensionBundle() {
       bundles = [robots];
+      extensions = [];
       return { success: true };
     },
     getSpaceCapabilities: async () => ({
@@ -73,14 +82,18 @@ it('installs an extension, shows what the space has of it and removes it again',
   await expect.element(page.getByRole('alert')).toHaveTextContent('The archive is broken');
   await expect.element(install).toBeEnabled();
   refusal = '';
+  isCatalogueAway = true;
   await install.click();
   await expect.element(page.getByRole('status')).toHaveTextContent('Extension installed and ready.');
+  await expect.element(install).not.toBeInTheDocument();
+  isCatalogueAway = false;
+  await page.getByRole('button', { name: 'Refresh' }).click();
   expect(bridge.calls.filter(([member]) => /preview|install.*Bundle/.test(member)).slice(-2)).toEqual([
     ['previewExtensionBundle', { source: '@a.robots@2' }],
     ['installExtensionBundle', { previewId: 'p1', spaceId: 'space_default' }],
   ]);
   // Messages show with them what they can from now on.
-  expect(spaceCapabilities('space_default').known.get().value?.tools).toHaveLength(1);
+  await expect.poll(() => spaceCapabilities('space_default').known.get().value?.tools).toHaveLength(1);
 
   const details = page.getByTestId('view-bundle-@a.robots');
   await details.click();
