@@ -70,6 +70,7 @@ const TEXT_OF_CODE: Readonly<Record<string, FailureText>> = {
   [hostFailures.timedOut]: 'noAnswer',
   [hostFailures.noFolderDialog]: 'noFolderDialog',
   [hostFailures.missingFeature]: 'notAvailable',
+  [hostFailures.noRelayExtension]: 'notAvailable',
   [daemonFailures.sessionBusy]: 'turnRunning',
   [daemonFailures.noActiveTurn]: 'turnOver',
   [daemonFailures.groupDisabled]: 'groupDisabled',

@@ -26,6 +26,8 @@ export const hostFailures = {
   /** The page runs outside the desktop, or in an older one. */
   noBridge: 'BRIDGE_UNAVAILABLE',
   missingFeature: 'MISSING_FEATURE',
+  /** This version comes without the extension for the user's own browser. */
+  noRelayExtension: 'RELAY_EXTENSION_SOURCE_NOT_FOUND',
   /** The system has no program that lets the user choose a folder. */
   noFolderDialog: 'NO_FOLDER_DIALOG',
   /** A stream ended in the middle of its turn, and nobody knows why. */
@@ -45,7 +47,7 @@ export const daemonFailures = {
   versionConflict: 'CONFLICT',
 } as const;
 
-/** Daemons name these refusals by their sentence alone, as does the host what this version comes without. */
+/** Daemons name these refusals by their sentence alone. */
 const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] = [
   ['session has no active model turn', daemonFailures.noActiveTurn],
   ['already has an active turn', daemonFailures.sessionBusy],
@@ -57,7 +59,6 @@ const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] =
   ['assetFolder is required', daemonFailures.folderMissing],
   ['assetFolder is unavailable', daemonFailures.folderUnavailable],
   ['version conflict', daemonFailures.versionConflict],
-  ['[RELAY_EXTENSION_SOURCE_NOT_FOUND]', hostFailures.missingFeature],
 ];
 
 export const codeOfSentence = (text: string): string | undefined =>
