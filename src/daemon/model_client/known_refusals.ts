@@ -6,26 +6,14 @@ export type KnownCause = 'key' | 'credit' | 'busy' | 'tooLong' | 'model' | 'filt
  * causes is known for none of them.
  */
 export const knownRefusals: readonly (readonly [cause: KnownCause, words: RegExp, sample: string])[] = [
-  [
-    'key',
-    /\b(invalid|incorrect|missing|wrong|no).{0,9}(api|access|auth).?(key|token)/i,
-    'Incorrect API key provided',
-  ],
+  ['key', /\b(invalid|incorrect|missing|wrong|no).{0,9}(api|access|auth).?(key|token)/i, 'No API key'],
   ['key', /(api|access).?(key|token).{0,30}(invalid|incorrect|not valid|expired)/i, 'API key not valid'],
   ['key', /authentication.(fail|error)|unauthori[sz]ed/i, 'Authentication Fails'],
   ['credit', /insufficient.{0,9}(quota|balance|credit|funds)/i, 'insufficient_quota'],
   ['credit', /exceeded_current_quota/, 'exceeded_current_quota_error'],
   // Where the limit is one of a minute, the same words come with the time.
-  [
-    'credit',
-    /your plan and billing(?!.*(retry|try again) in \d)/is,
-    'Please check your plan and billing details.',
-  ],
-  [
-    'credit',
-    /(balance|credits?) (is|are) (too low|insufficient|depleted)/i,
-    'Your credit balance is too low',
-  ],
+  ['credit', /plan and billing(?!.*(retry|try again) in \d)/is, 'Please check your plan and billing details'],
+  ['credit', /(balance|credits?) (is|are) (too low|insufficient|depleted)/i, 'Your balance is too low'],
   ['credit', /\b(no|any|enough|out of|more) credits/i, 'This request requires more credits'],
   ['credit', /(billing|spending).{0,9}limit/i, 'Billing hard limit has been reached'],
   ['credit', /overdue|arrear/i, 'Your account has an overdue balance'],
@@ -33,11 +21,7 @@ export const knownRefusals: readonly (readonly [cause: KnownCause, words: RegExp
   ['credit', /欠费|(余额|额度).{0,4}(不足|用尽|用完)/, '账户余额不足'],
   ['busy', /rate.?limit/i, 'Rate limit reached. To raise it, add a payment method.'],
   ['busy', /\bper.min|\b[TR]PM\b/i, 'This would exceed your 30,000 input tokens per minute'],
-  [
-    'busy',
-    /(retry|try again) (in|after) \d/i,
-    'Quota exceeded, check your plan and billing. Please retry in 33s.',
-  ],
+  ['busy', /(retry|try again) (in|after) \d/i, 'Check your plan and billing. Please retry in 33s.'],
   ['busy', /too.many.requests/i, 'Too many requests'],
   ['busy', /\bwait .{0,20}before/i, 'Too many tokens, please wait before trying again.'],
   ['busy', /overload|at capacity|throttl/i, 'Model is overloaded'],
@@ -49,11 +33,7 @@ export const knownRefusals: readonly (readonly [cause: KnownCause, words: RegExp
   ['tooLong', /reduce the length|超长/i, 'Please reduce the length of the messages'],
   ['model', /model.{0,80}(not.(found|exist|supported)|unknown|invalid)/i, 'The model llama9 does not exist'],
   ['model', /(no such|unknown|invalid) model/i, 'No such model'],
-  [
-    'filtered',
-    /content (filtering|management|moderation|safety) polic/i,
-    'It is against our content management policy',
-  ],
+  ['filtered', /content (filtering|management|moderation|safety) polic/i, 'Our content management policy'],
   ['filtered', /content exists risk|safety system/i, 'Content Exists Risk'],
   ['filtered', /(inappropriate|prohibited|sensitive)[_ ]content/i, 'inappropriate_content'],
   [
