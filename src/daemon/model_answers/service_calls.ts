@@ -8,6 +8,7 @@ import {
   causeOf,
   contextLimitIn,
   type FailureCause,
+  isFiltered,
   isFullForNow,
   isUnreadableCall,
   minuteLimitIn,
@@ -93,8 +94,12 @@ function countRequest(request: ModelRequest): number {
   return countReading(request) + MOST_SEEN * (pages + pictures);
 }
 
-/** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
+
+/** Whether another account may be given an answer. */
+const isAboutAccount = (failure: ServiceFailure): boolean =>
+  ACCOUNT_CAUSES.has(causeOf(failure)) ||
+  (failure.kind === 'failed' && failure.status === 403 && !isFiltered(failure));
 
 /** Asks the services behind the models as the settings of their providers say. */
 export class ServiceCalls {
@@ -155,7 +160,7 @@ export class ServiceCalls {
       const answer = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
       const reply =
         answer.kind === 'failed' ? { ...answer, detail: hideKey(answer.detail, account.key) } : answer;
-      const isTurnedDown = reply.kind !== 'answered' && ACCOUNT_CAUSES.has(causeOf(reply));
+      const isTurnedDown = reply.kind !== 'answered' && isAboutAccount(reply);
       this.accounts.note(provider, account, isTurnedDown);
       if (reply.kind === 'answered') return reply;
       turnedDown.push({ name: account.name, failure: reply });

@@ -1,6 +1,6 @@
 import { parseRecord } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
-import { codesIn, plainReason, reasonIn } from './service_reason';
+import { codesIn, plainReason, reasonIn, statusIn } from './service_reason';
 
 /** No refusal is longer, and neither is what comes before the first event of an honest answer. */
 const LONGEST_START = 65_536;
@@ -15,7 +15,8 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
   let start: string | null = '';
 
   function refuse(text: string, detail = reasonIn(text)): void {
-    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail, code: codesIn(text) }, detail);
+    if (!detail) return;
+    throw new BrokenOff({ kind: 'failed', status: statusIn(text), detail, code: codesIn(text) }, detail);
   }
 
   function hear(text: string): void {

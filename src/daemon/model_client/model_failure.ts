@@ -139,14 +139,13 @@ function fillsMinute({ detail, tokens = 0, isUsualSize = false }: ServiceRefusal
 
 /** What a status can mean, the likeliest first. The service's words only choose among these; with others they are free. */
 const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]>> = {
-  401: ['key', 'credit'],
+  401: ['key', 'credit', 'model'],
   402: ['credit'],
-  403: ['key', 'credit', 'filtered', 'refused'],
   404: ['model'],
   413: ['tooLong'],
   429: ['busy', 'credit'],
   // A local server that still loads its model answers so.
-  503: ['unready', 'busy'],
+  503: ['unready', 'busy', 'model'],
   529: ['busy'],
 };
 

@@ -14,6 +14,10 @@ export const reasonIn = (text: string): string => reasonOf(parseJson(text));
 export const codesIn = (text: string): string =>
   [...text.matchAll(/"(?:code|type|status)\\*":\s*\\*"([\w.-]+)/g)].map(([, code]) => code).join('\n');
 
+/** The status that stands in a refusal which came with one of success. */
+export const statusIn = (text: string): number | null =>
+  Number(/"code":\s*([45]\d\d)\b/.exec(text)?.[1]) || null;
+
 /** The same of a record that is read already. */
 export const reasonOf = (value: unknown): string => findReason(value).slice(0, LONGEST_REASON);
 
