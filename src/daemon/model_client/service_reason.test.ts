@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { reasonIn } from './service_reason';
+import { reasonIn, statusIn } from './service_reason';
 
 test.each([
   ['{"error":{"message":"Too long","type":"invalid"}}', 'Too long'],
@@ -20,4 +20,13 @@ test.each([
   ['<p>Too long', ''],
 ])('finds the reason in %s', (text, reason) => {
   expect(reasonIn(text)).toBe(reason);
+});
+
+test('finds the status of a refusal that came with one of success', () => {
+  const refusals = [
+    '{"error":{"message":"Provider returned error","code":429}}',
+    '{"code":20012}',
+    '{"code":"401"}',
+  ];
+  expect(refusals.map(statusIn)).toEqual([429, null, null]);
 });
