@@ -142,23 +142,36 @@ export class TeamSessions {
     return running.map(({ link }) => link.memberId);
   }
 
-  /** Of each member, job and connector. What a member has answered is the lead's to tell, who has the last word after it. */
+  /**
+   * Of each member, job and connector. What a member has answered is the lead's to tell, who has the last word after it
+   * with the user, or in the run that the answer was for.
+   */
   latestAnswers({ id, members }: StoredTeam): TeamAnswer[] {
-    const lead = members.find(({ isLead }) => isLead);
-    const isOfLead = ({ link }: { link: SessionLink }) => link.memberId === lead?.id;
-    const linked = this.linked(id)
+    const leadId = members.find(({ isLead }) => isLead)?.id;
+    const linked = this.linked(id).filter(
+      ({ link }) => link.role !== 'reflection' && members.some((member) => member.id === link.memberId),
+    );
+    // With events, members have conversations of their own.
+    const ofLead = linked.filter(
+      ({ link }) => link.memberId === leadId && link.originSourceType !== 'connector',
+    );
+    const isTold = (saidAt: number) =>
+      ofLead.some(
+        ({ link, session }) =>
+          (link.role === 'main' || session.createdAtUnixMs <= saidAt) &&
+          (answeredAt(session) > saidAt || this.services.chats.isBusy(session)),
+      );
+    const byOwner = linked
       .filter(
-        ({ link }) => link.role !== 'reflection' && members.some((member) => member.id === link.memberId),
+        ({ link, session }) =>
+          link.memberId === leadId || link.originSourceId || !isTold(answeredAt(session)),
       )
-      .sort((left, right) => answeredAt(left.session) - answeredAt(right.session));
-    const isLeadAtWork = linked.some((own) => isOfLead(own) && this.services.chats.isBusy(own.session));
-    const lastWord = linked.findLastIndex(isOfLead);
-    const told = linked.filter((own, index) => isOfLead(own) || (index > lastWord && !isLeadAtWork));
-    const byOwner = told.flatMap(({ link, session }): [string, TeamAnswer][] => {
-      const { originSourceId: ownerId = link.memberId, sessionId } = link;
-      const answeredAtUnixMs = answeredAt(session);
-      return answeredAtUnixMs > 0 ? [[ownerId, { ownerId, sessionId, answeredAtUnixMs }]] : [];
-    });
+      .sort((left, right) => answeredAt(left.session) - answeredAt(right.session))
+      .flatMap(({ link, session }): [string, TeamAnswer][] => {
+        const { originSourceId: ownerId = link.memberId, sessionId } = link;
+        const answeredAtUnixMs = answeredAt(session);
+        return answeredAtUnixMs > 0 ? [[ownerId, { ownerId, sessionId, answeredAtUnixMs }]] : [];
+      });
     return [...new Map(byOwner).values()];
   }
 

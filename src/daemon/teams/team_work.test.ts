@@ -97,7 +97,8 @@ const order = (recipient: string, name: string, values: object) =>
   `chat_send ${JSON.stringify({ recipient, message: `${name} ${JSON.stringify(values)}` })}`;
 
 test('tells of the latest answers, but of no member’s that the lead has told', async () => {
-  const [lead, ben] = listOf(team.members).map((member) => recordOf(member).id);
+  const { id: teamId, members } = team;
+  const [lead, ben, cleo] = listOf(members).map((member) => recordOf(member).id);
   const answering = async () => {
     const { latestAnswers } = await client.getRoute(`/api/v1/teams/get?teamId=${team.id}`);
     return listOf(latestAnswers).map((answer) => recordOf(answer).ownerId);
@@ -106,6 +107,17 @@ test('tells of the latest answers, but of no member’s that the lead has told',
   await expect.poll(answering, PATIENCE).toEqual([lead]);
   await tell(1, 'team_member_list {}');
   await expect.poll(answering, PATIENCE).toEqual([lead, ben]);
+  // A job tells what was done for it and nothing else, whoever leads the group later.
+  const promptTemplate = order('Cleo', 'team_member_list', {});
+  const job = { teamId, name: 'Watch', scheduleExpr: '0 9 1 1 *', timezone: 'UTC', promptTemplate };
+  const { schedule } = await post('schedules/upsert', job);
+  const { id: scheduleId } = recordOf(schedule);
+  await post('schedules/trigger', { teamId, scheduleId });
+  await expect.poll(answering, PATIENCE).toEqual([lead, ben, scheduleId]);
+  await post('member/lead', { teamId, memberId: cleo });
+  await tell(2, 'team_member_list {}');
+  await expect.poll(answering, PATIENCE).toEqual([scheduleId, cleo]);
+  await post('member/lead', { teamId, memberId: lead });
 });
 
 test('has members write side by side what the user allows, and the lead sum it up', async () => {
