@@ -21,11 +21,16 @@ export function onStoredElsewhere(
   return () => events.removeEventListener('storage', follow);
 }
 
+const onPageEvent =
+  (name: 'focus' | 'blur') =>
+  (listener: () => void): (() => void) => {
+    pageEvents.addEventListener(name, listener);
+    return () => pageEvents.removeEventListener(name, listener);
+  };
+
 /** The user comes back to this window, and may have changed things in another one. */
-export function onWindowFocus(listener: () => void): () => void {
-  pageEvents.addEventListener('focus', listener);
-  return () => pageEvents.removeEventListener('focus', listener);
-}
+export const onWindowFocus = onPageEvent('focus');
+const onWindowBlur = onPageEvent('blur');
 
 /** A dialog or a reload takes the focus for a moment, in which nobody changes anything elsewhere. */
 const SHORTEST_ABSENCE_MS = 150;
@@ -36,15 +41,23 @@ export function onWindowReturn(listener: () => void): () => void {
   const noteLeaving = () => {
     leftAt = performance.now();
   };
-  pageEvents.addEventListener('blur', noteLeaving);
+  const stopNoting = onWindowBlur(noteLeaving);
   const stopFollowing = onWindowFocus(() => {
     if (performance.now() - leftAt >= SHORTEST_ABSENCE_MS) listener();
   });
   return () => {
-    pageEvents.removeEventListener('blur', noteLeaving);
+    stopNoting();
     stopFollowing();
   };
 }
 
 /** Whether the user is in this window now. */
 export const hasWindowFocus = (): boolean => typeof document !== 'undefined' && document.hasFocus();
+
+/** The user comes to this window or leaves it. */
+export function followWindowFocus(listener: () => void): () => void {
+  const removals = [onWindowFocus(listener), onWindowBlur(listener)];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}
