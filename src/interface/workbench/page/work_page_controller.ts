@@ -20,6 +20,7 @@ import { projectUnreadStore } from '../../stores/project_unread_store';
 import { spaceAgents, spaceTeams } from '../../stores/space_lists';
 import { spaceSettingsRead } from '../../stores/space_settings_store';
 import { providerList, textCatalog } from '../../stores/text_models';
+import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
 import { sessionLists } from '../../team_store/session_lists';
@@ -67,6 +68,11 @@ export function createWorkPageController(spaceId: string) {
     store.forgetTeam(teamId);
     catalogue.removeTeam(teamId);
     saveBoardLayout(spaceId, loadBoardLayout(spaceId, catalogue.teams.get()));
+  }
+
+  /** The list is read by itself while the page shows. */
+  function readBesideOthers(): void {
+    if (!isShown.get()) catalogue.scheduleRead();
   }
 
   function openGoal(goalId: string): void {
@@ -226,10 +232,11 @@ export function createWorkPageController(spaceId: string) {
         store.isListed.listen((isListed) => isListed && navigation.openUnreadGroup()),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
-        // What is deleted takes its marks along, also where another page shows.
+        // What is deleted takes its marks along, also where another page shows, and a job that another window deletes.
         onProjectEventChanged(({ action = '' }) => {
-          if (!isShown.get() && /^team\.(?:deleted|member)/.test(action)) catalogue.scheduleRead();
+          if (/^team\.(?:deleted|member)/.test(action)) readBesideOthers();
         }),
+        onPossibleChange(readBesideOthers),
         onUnannouncedChange(() => {
           const { isDetail, teamId } = view.get();
           if (isDetail && teamId) catalogue.scheduleRead(teamId);
