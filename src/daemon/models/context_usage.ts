@@ -39,19 +39,29 @@ function toolTokens(message: StoredMessage): number {
   return estimateTokens(texts.join(''));
 }
 
-/** What the service counted for the latest answer that it counted, and the messages since. */
+/**
+ * What the model's own service counted for its latest answer, with what was said since; else what another's did, which may
+ * have been given less.
+ */
 function findCount(
+  { providerInstanceId, modelId }: CatalogModel,
   messages: readonly StoredMessage[],
   compactedAtUnixMs: number,
-): { tokens: number; since: StoredMessage[] } | null {
-  for (let index = messages.length - 1; index >= 0; index -= 1) {
-    const message = messages[index];
+): number | null {
+  let found: number | null = null;
+  let since = 0;
+  for (const message of [...messages].reverse()) {
     // Before that the service was given more.
-    if (!message || message.createdAtUnixMs < compactedAtUnixMs) return null;
-    const tokens = parseRecord(message.metadataJson ?? '')?.countedTokens;
-    if (typeof tokens === 'number') return { tokens, since: messages.slice(index + 1) };
+    if (message.createdAtUnixMs < compactedAtUnixMs) break;
+    const { content, metadataJson = '', servingProvider, servingModelId } = message;
+    const tokens = parseRecord(metadataJson)?.countedTokens;
+    if (typeof tokens === 'number') {
+      found ??= tokens + since;
+      if (servingProvider === providerInstanceId && servingModelId === modelId) return tokens + since;
+    }
+    since += estimateTokens(content) + toolTokens(message);
   }
-  return null;
+  return found;
 }
 
 /** Brings estimated shares to the total that a service has counted. */
@@ -91,19 +101,17 @@ export function measureContext(
 ): ContextStats & { usedTokens: number } {
   const compaction = history ? compactionsFor(roomOf(model), history).at(-1) : undefined;
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
-  const textTokens = (list: readonly StoredMessage[]) =>
-    sum(list.map((message) => estimateTokens(message.content)));
   const drafted = estimateTokens(draft.text) + draft.attachmentCount * TOKENS_PER_ATTACHMENT;
   const shares = {
     system: told ? countTold(told) : SCRIPT_INSTRUCTION_TOKENS,
     currentUser: estimateTokens(draft.text),
     tools: sum(messages.map(toolTokens)),
-    history: (compaction?.summaryTokens ?? 0) + textTokens(messages),
+    history: (compaction?.summaryTokens ?? 0) + sum(messages.map(({ content }) => estimateTokens(content))),
     reference: draft.attachmentCount * TOKENS_PER_ATTACHMENT,
     other: messages.length * FRAMING_TOKENS_PER_MESSAGE,
   };
-  const counted = findCount(messages, compaction?.createdAtUnixMs ?? 0);
-  const counts = counted ? fitShares(shares, counted.tokens + textTokens(counted.since) + drafted) : shares;
+  const counted = findCount(model, messages, compaction?.createdAtUnixMs ?? 0);
+  const counts = counted === null ? shares : fitShares(shares, counted + drafted);
   return {
     capacityTokens: model.maxContextTokens,
     ...(model.windowGuess && { isCapacityAssumed: true }),
@@ -112,7 +120,7 @@ export function measureContext(
     breakdown: Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, { count }])),
     // Also after the service's own count: a request that is too long is compacted, not refused.
     provenance: 'estimated',
-    calculationMethod: counted ? 'service' : 'characters',
+    calculationMethod: counted === null ? 'characters' : 'service',
     owner: { providerName: model.providerInstanceId, modelId: model.modelId },
   };
 }
