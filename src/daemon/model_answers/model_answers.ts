@@ -303,7 +303,7 @@ export class ModelAnswers {
         if (!isEmpty || !(next || (isWithheld && question.hasLess))) return { ...reply, shortfall };
       } else if (reply.hasSpoken || !(next || (mayBeAboutWords(reply) && question.hasLess))) {
         const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
-        const isUnclear = !reply.hasSpoken && mayBeAboutWords(reply) && !hasOwnReason(reply);
+        const isUnclear = mayBeAboutWords(reply) && !hasOwnReason(reply);
         throw new Failure(this.explain(describeFailure(reply, this.names), isUnclear));
       }
       if (next) {
