@@ -11,7 +11,7 @@ import { formatErrorMessage, notify } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { ServingModel } from '../messages/records/message_parts';
 import { isRunning, latestCreatedAt } from '../messages/records/message_reading';
-import { classifySendOutcome } from '../messages/records/send_outcome';
+import { classifySendOutcome, type SendOutcome } from '../messages/records/send_outcome';
 import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
@@ -45,7 +45,7 @@ export interface ChatClient {
 }
 
 export type ChatFailure = 'start' | 'retry' | 'steer' | 'queue' | 'stop' | 'decide';
-/** What became of something that the user did to a running turn. */
+/** News of what the user has done to a running turn. */
 export type ChatNews = 'messageQueued' | 'steerQueued' | 'steered' | 'stopped';
 
 export interface ChatTurnsOptions {
@@ -61,7 +61,7 @@ export interface ChatTurnsOptions {
   report(failure: ChatFailure, message: string): void;
   /** For a screen that has a place for it; elsewhere a notice tells what can't be seen. */
   tell?(news: ChatNews): void;
-  /** Where the session runs a turn that the window didn't know of, a message goes there; else the user has to wait. */
+  /** A message goes into the turn that is in its way, of which the window didn't know; else the user has to wait. */
   joinsRunningTurn: boolean;
 }
 
@@ -71,7 +71,7 @@ export interface TurnStart {
   unnamedSessionId: '' | null;
   /** A message that waits to be said into a turn shows its files by their names. */
   namesFiles: boolean;
-  /** What became of a message for the running turn where the answer names nothing but a turn. */
+  /** The fate of a message for the running turn where the answer names nothing but a turn. */
   outcomeOfTurn: 'start' | 'steer';
   /** The session's turn has begun, or has ended, without the window knowing. */
   isConflict(failure: FailureDetails, reason: string): boolean;
@@ -89,15 +89,16 @@ export interface TurnStart {
 /** In Chinese, as the log has always had it. */
 const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
 
-/** What the user says, on its way. */
+/** A message of the user on its way. */
 interface Saying {
-  submission: ComposerSubmission;
+  message: OutgoingMessage;
   draft?: SentDraft;
   /** The attempt that it repeats, and whose place it takes. */
   attemptId?: string;
-  /** It begins a turn because none ran, or goes into one because one did: it turns only once. */
-  hasTurned?: boolean;
 }
+
+/** The fate of a message for the running turn; `unknown` where the daemon has it, but the answer was lost. */
+type Fate = SendOutcome | 'unknown';
 
 const hasContent = ({ text, parts }: ComposerSubmission) =>
   text.trim() !== '' || parts.some(({ type }) => type !== 'text');
@@ -112,37 +113,38 @@ export function createChatTurns(
   const { client, projectId, isConnected } = options;
   const { state, history } = conversation;
   let stopping: Promise<void> | null = null;
-  /** What the latest question was made of. */
-  let asked: Saying | null = null;
+  /** The latest question as it was sent, and whether a turn that is in its way may take it. */
+  let asked: (Saying & { canJoin: boolean }) | null = null;
 
   /** The message has got no answer. Answers whether the turn that was in its way has taken it. */
   async function reportFailure(requestId: string, failure: StreamFailure): Promise<boolean> {
     const described = describeFailedTurn(failure, options.getModel()?.servingModelId ?? null);
     const code = described.failedErrorCode ?? undefined;
     const isBusy = start.isConflict({ ...failure, code }, daemonFailures.sessionBusy);
-    const intoTurn = options.joinsRunningTurn && isBusy && asked && !asked.hasTurned ? asked : null;
-    if (intoTurn && (await sayInto({ ...intoTurn, draft: undefined, hasTurned: true }))) {
-      questions.hear(userMessageIdOf(requestId));
-      questions.withdraw(requestId);
-      return true;
+    const joining = isBusy && asked?.canJoin ? asked : null;
+    if (joining) {
+      try {
+        const fate = await sayInto({ ...joining, draft: undefined });
+        tell(fate, { queued: 'messageQueued', steer: 'steered' });
+        questions.hear(userMessageIdOf(requestId));
+        questions.withdraw(requestId);
+        return true;
+      } catch (error) {
+        options.report('steer', formatErrorMessage(error));
+      }
     }
     const isWithdrawn = questions.withdrawRetry(requestId, asked?.attemptId);
-    // The turn that didn't take it has been told of.
-    if (!intoTurn) options.report(isWithdrawn ? 'retry' : 'start', described.failedReason ?? '');
+    if (!joining) options.report(isWithdrawn ? 'retry' : 'start', described.failedReason ?? '');
     if (!isWithdrawn) start.giveUp(requestId, described);
     return false;
   }
 
-  const toMessage = (
-    submission: ComposerSubmission,
-    sessionId: string,
-    spaceId: string,
-  ): OutgoingMessage => ({
+  const toMessage = (said: ComposerSubmission, sessionId: string, spaceId: string): OutgoingMessage => ({
     sessionId,
     spaceId,
-    text: submission.text.trim(),
-    content: submission.parts,
-    attachmentIds: submission.attachmentIds,
+    text: said.text.trim(),
+    content: said.parts,
+    attachmentIds: said.attachmentIds,
   });
 
   /** No answer came, but what was said is there: it was lost with the daemon or on the way. */
@@ -169,23 +171,23 @@ export function createChatTurns(
     const spaceId = options.requireSpace();
     const sessionId = spaceId === null ? null : (knownSessionId() ?? (await options.ensureSession()));
     if (spaceId === null || sessionId === null) return giveBack(draft);
-    const saying: Saying = { submission, draft, attemptId };
-    return state.isTurnRunning.get() ? sayInto(saying) : startTurn(saying, sessionId, spaceId);
+    if (state.isTurnRunning.get()) return steer(submission, draft, attemptId);
+    return startTurn({ message: toMessage(submission, sessionId, spaceId), draft, attemptId });
   }
 
-  async function startTurn(saying: Saying, sessionId: string, spaceId: string): Promise<boolean> {
-    const { submission, draft, attemptId = '' } = saying;
+  async function startTurn(saying: Saying, canJoin = options.joinsRunningTurn): Promise<boolean> {
+    const { message, draft, attemptId = '' } = saying;
     const requestId = makeRequestId();
     questions.keep(requestId, draft, attemptId);
-    draft?.leave(sessionId);
-    asked = saying;
+    draft?.leave(message.sessionId);
+    asked = { ...saying, canJoin };
     start.begin(requestId);
     changeMessages(state, (messages) =>
       withoutOldAttempts([
         ...withoutOffer(withoutAttempt(messages, attemptId)),
         ...beginTurn(
           requestId,
-          submission.parts,
+          message.content,
           Math.max(Date.now(), latestCreatedAt(messages) + 1),
           options.getModel(),
         ),
@@ -193,20 +195,45 @@ export function createChatTurns(
     );
     questions.forgetMissing();
     try {
-      start.follow(
-        requestId,
-        await client.start({ ...toMessage(submission, sessionId, spaceId), requestId }),
-      );
+      start.follow(requestId, await client.start({ ...message, requestId }));
       return true;
     } catch (error) {
       return start.fail(requestId) && reportFailure(requestId, streamFailure(error));
     }
   }
 
-  const steer = (submission: ComposerSubmission, draft?: SentDraft) => sayInto({ submission, draft });
+  /** Says something into the running turn, or begins one where that is over. Answers whether the daemon has it. */
+  async function steer(
+    submission: ComposerSubmission,
+    draft?: SentDraft,
+    attemptId?: string,
+  ): Promise<boolean> {
+    const sessionId = knownSessionId();
+    const spaceId = options.requireSpace();
+    if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
+    const saying = { message: toMessage(submission, sessionId, spaceId), draft, attemptId };
+    try {
+      tell(await sayInto(saying), { queued: 'steerQueued' });
+      return true;
+    } catch (error) {
+      if (start.isConflict(failureDetails(error), daemonFailures.noActiveTurn)) {
+        console.warn(STEER_CONFLICT, error);
+        state.isTurnListed.set(false);
+        return startTurn(saying, false);
+      }
+      options.report('steer', formatErrorMessage(error));
+      return giveBack(draft);
+    }
+  }
+
+  function tell(fate: Fate, news: Partial<Record<Fate, ChatNews>>): void {
+    const told = news[fate];
+    if (told && options.tell) options.tell(told);
+    else if (fate === 'queued') notify.info(formatMessage('chat.queueAutoDegraded'));
+  }
 
   /** The message came too late for the running turn and has begun its own, of which the window may have heard more. */
-  function showBegunTurn({ parts }: ComposerSubmission, sentAt: number, answer: SteerChatAnswer): void {
+  function showBegunTurn({ content }: OutgoingMessage, sentAt: number, answer: SteerChatAnswer): void {
     const { sessionId, turnId } = answer;
     // The conversation of another session shows it.
     if (!turnId || (sessionId && sessionId !== state.sessionId.get())) return;
@@ -215,80 +242,51 @@ export function createChatTurns(
       const place = ofTurn < 0 ? messages.length : ofTurn;
       if (messages[place]?.role === 'user') return messages;
       const createdAt = Math.max(sentAt, latestCreatedAt(messages.slice(0, place)) + 1);
-      const [question] = beginTurn(makeRequestId(), parts, createdAt);
+      const [question] = beginTurn(makeRequestId(), content, createdAt);
       return messages.toSpliced(place, 0, { ...question, turnId });
     });
   }
 
-  /** Says something into the running turn. Answers whether that was taken. */
-  async function sayInto(saying: Saying): Promise<boolean> {
-    const { submission, draft, attemptId, hasTurned } = saying;
-    const sessionId = knownSessionId();
-    const spaceId = options.requireSpace();
-    if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
-    const content = pendingSteerText(submission, start.namesFiles);
+  /** Rejects where the daemon doesn't have the message. */
+  async function sayInto({ message, draft, attemptId }: Saying): Promise<Fate> {
+    const { sessionId } = message;
     draft?.leave(sessionId);
-    const fileNames = submission.parts.flatMap((part) => (part.type === 'text' ? [] : part.name || []));
+    const content = pendingSteerText(message, start.namesFiles);
+    const fileNames = message.content.flatMap((part) => (part.type === 'text' ? [] : part.name || []));
     const shown = { sessionId, content, fileNames, source: 'user' };
     const pending = upsertPendingSteer({ ...shown, isSending: true });
     const clientPendingId = pending?.clientPendingId;
-    const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
-    const message = toMessage(submission, sessionId, spaceId);
+    let steerId: string | undefined;
+    let waits = false;
     const sentAt = Date.now();
     try {
-      const answer = await client.steer(message);
-      const steerId =
-        answer.steerId ?? (typeof answer.outcome === 'object' ? answer.outcome.steerId : undefined);
-      if (!answer.success) {
-        drop(steerId);
-        options.report(
-          'steer',
+      const answer = await client.steer(message).catch(async (error) => {
+        if (await isThere(error, message, sentAt)) return null;
+        throw error;
+      });
+      steerId = answer?.steerId ?? (typeof answer?.outcome === 'object' ? answer.outcome.steerId : undefined);
+      if (answer && !answer.success) {
+        throw new Error(
           inLocale({ zh: '引导消息未被接受', en: 'The running turn did not take the message.' }),
         );
-        return giveBack(draft);
       }
       draft?.forget();
       changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
-      const outcome = classifySendOutcome(answer) ?? (answer.turnId ? start.outcomeOfTurn : 'steer');
-      // A page that is loaded anew resumes those of the running turn.
-      const turnId = state.messages.get().findLast(isRunning)?.turnId;
-      const waits =
-        outcome === 'steer' &&
-        state.isTurnRunning.get() &&
-        upsertPendingSteer({
-          ...shown,
-          sessionId: state.sessionId.get(),
-          turnId,
-          steerId,
-          clientPendingId,
-          createdAtUnixMs: pending?.createdAtUnixMs,
-        });
-      if (!waits) drop(steerId);
-      if (outcome === 'queued') {
-        refreshQueue({ sessionId, projectId });
-        if (options.tell) options.tell(hasTurned ? 'messageQueued' : 'steerQueued');
-        else notify.info(formatMessage('chat.queueAutoDegraded'));
-      } else if (outcome === 'start') showBegunTurn(submission, sentAt, answer);
-      // Whoever has seen the turn run knows where the message went.
-      else if (hasTurned) options.tell?.('steered');
-      return true;
-    } catch (error) {
-      if (!hasTurned && start.isConflict(failureDetails(error), daemonFailures.noActiveTurn)) {
-        drop();
-        console.warn(STEER_CONFLICT, error);
-        state.isTurnListed.set(false);
-        return startTurn({ ...saying, hasTurned: true }, sessionId, spaceId);
+      const fateOfTurn = answer?.turnId ? start.outcomeOfTurn : 'steer';
+      const fate = answer ? (classifySendOutcome(answer) ?? fateOfTurn) : 'unknown';
+      if (fate === 'queued' || fate === 'unknown') refreshQueue({ sessionId, projectId });
+      if (!answer) await history.load();
+      else if (fate === 'start') showBegunTurn(message, sentAt, answer);
+      else if (fate === 'steer' && state.isTurnRunning.get()) {
+        // A page that is loaded anew resumes those of the running turn.
+        const turnId = state.messages.get().findLast(isRunning)?.turnId;
+        const createdAtUnixMs = pending?.createdAtUnixMs;
+        const place = { sessionId: state.sessionId.get(), turnId, steerId, clientPendingId, createdAtUnixMs };
+        waits = upsertPendingSteer({ ...shown, ...place }) !== null;
       }
-      if (await isThere(error, message, sentAt)) {
-        draft?.forget();
-        refreshQueue({ sessionId, projectId });
-        await history.load();
-        drop();
-        return true;
-      }
-      drop();
-      options.report('steer', formatErrorMessage(error));
-      return giveBack(draft);
+      return fate;
+    } finally {
+      if (!waits) consumePendingSteer({ sessionId, clientPendingId, steerId });
     }
   }
 

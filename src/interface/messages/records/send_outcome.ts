@@ -2,7 +2,7 @@ import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 
 /** A message waits in the queue, was taken into the running turn, or began a turn of its own. */
-type SendOutcome = 'queued' | 'steer' | 'start';
+export type SendOutcome = 'queued' | 'steer' | 'start';
 
 const outcomes: ReadonlyMap<string, SendOutcome> = new Map([
   ['degraded_queued', 'queued'],

@@ -107,12 +107,12 @@ function outgoingMessageParts(content: readonly ChatContentPart[], messageId: st
 }
 
 /** Stands for a message without text where only text can show. */
-export function pendingSteerText({ text, parts }: ComposerSubmission, namesFiles = false): string {
+export function pendingSteerText({ text, content }: OutgoingMessage, namesFiles = false): string {
   const names = namesFiles
-    ? parts.flatMap((part) => (part.type === 'text' ? [] : part.name?.trim() || []))
+    ? content.flatMap((part) => (part.type === 'text' ? [] : part.name?.trim() || []))
     : [];
   if (text.trim() || names.length > 0) return text.trim() || names.join(', ');
-  return parts.some(({ type }) => type === 'image')
+  return content.some(({ type }) => type === 'image')
     ? inLocale({ zh: '[图片]', en: '[Image]' })
     : inLocale({ zh: '[附件]', en: '[Attachment]' });
 }
