@@ -11,7 +11,6 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { createAgentSession } from '../data/agent_operations';
-import { onQueueUpdated } from '../data/queue_operations';
 import { listSessions } from '../data/session_operations';
 import { triggerTeamReflection } from '../data/team_operations';
 import { createKeptState } from '../design/collapsible/kept_state';
@@ -23,15 +22,14 @@ import { createChatDraft, type SentDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../session_chat/page_answers';
+import { followSessionNews } from '../session_chat/session_news';
 import { followStopRequests } from '../session_chat/stop_requests';
 import { learnWhetherTaken } from '../session_chat/taken_messages';
 import { agentUnreadStore } from '../stores/agent_unread_store';
-import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { pageEvents } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
-import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { onPossibleChange } from '../stores/window_news';
 import { activeLocale } from '../texts/active_locale';
@@ -368,12 +366,14 @@ function createAgentsWorkspace(spaceId: string) {
         // Good news is of the last agent's turn.
         agentId.listen(() => banner.banner.get()?.kind === 'success' && banner.clear()),
         conversations.running.listen(() => forgetObstacle()),
-        conversations.followWindows(),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
           creating ? getAgentsTexts().newAgent : nameOf(id),
         ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),
-        bridgeEventChannels.chatStreamEvent.on(followEvents),
-        onQueueUpdated(dropSteersRecycledToQueue),
+        followSessionNews({
+          follow: followEvents,
+          findConversation: conversations.findChat,
+          renew: conversations.renew,
+        }),
         grouping.follow(),
         onPossibleChange(() => {
           if (!isConnected.get()) return;

@@ -1,6 +1,6 @@
 import { computed } from 'nanostores';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import { onQueueUpdated } from '../data/queue_operations';
+import { removeAll } from '../../shared/removals';
 import {
   clearSessionContext,
   createAssistantSession,
@@ -17,6 +17,7 @@ import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { createSessionChat } from '../session_chat/session_chat';
+import { followSessionNews } from '../session_chat/session_news';
 import { sessionPagesOf } from '../session_chat/session_pages';
 import { followStopRequests } from '../session_chat/stop_requests';
 import { learnWhetherTaken } from '../session_chat/taken_messages';
@@ -28,7 +29,6 @@ import { daemonStatus } from '../stores/daemon_status_store';
 import { readWhile } from '../stores/live_read';
 import { modelChoiceStore } from '../stores/model_choice_store';
 import { pageStorage } from '../stores/page_storage';
-import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { assistantSessionList } from '../stores/space_lists';
 import { providerList, textCatalog, textSettings } from '../stores/text_models';
@@ -175,7 +175,7 @@ export function createAssistantChat() {
     connect(): () => void {
       const [latest] = assistantSessionList.known.get().value ?? [];
       if (latest) sessions.assumeSession(latest.sessionId);
-      const removals = [
+      return removeAll([
         chat.sessionId.subscribe((sessionId) => {
           draft.show(sessionId);
           models.showSession(sessionId);
@@ -185,8 +185,15 @@ export function createAssistantChat() {
           for (const route of ROUTES) setRouteBreadcrumb(route, [{ label }]);
         }),
         bridgeEventChannels.assistantChatStreamEvent.on(chat.follow),
-        bridgeEventChannels.chatStreamEvent.on(chat.follow),
-        onQueueUpdated(dropSteersRecycledToQueue),
+        followSessionNews({
+          follow: chat.follow,
+          findConversation: (sessionId) => (sessionId === chat.sessionId.get() ? chat : undefined),
+          renew({ sessionId }) {
+            if (sessionId !== chat.sessionId.get()) return;
+            executionTaskPanel.close();
+            chat.forget();
+          },
+        }),
         onChangeWhileShown(isShown, () => {
           if (isConnected.get()) void sessions.loadSessions();
         }),
@@ -197,23 +204,14 @@ export function createAssistantChat() {
           onAnswer: (text) => sendText(text),
         }),
         followStopRequests(chat.stop),
-        windowNews.onDecision((decision) => {
-          if (decision.sessionId === chat.sessionId.get()) chat.takeDecision(decision);
-        }),
-        windowNews.onRenewal(({ sessionId }) => {
-          if (sessionId !== chat.sessionId.get()) return;
-          executionTaskPanel.close();
-          chat.forget();
-        }),
         models.follow(),
         followRoute(),
         isConnected.subscribe(followConnection),
-      ];
-      return () => {
-        for (const remove of removals) remove();
-        for (const route of ROUTES) clearRouteBreadcrumb(route);
-        chat.dispose();
-      };
+        () => {
+          for (const route of ROUTES) clearRouteBreadcrumb(route);
+        },
+        chat.dispose,
+      ]);
     },
   };
 }

@@ -1,9 +1,9 @@
 import type { ComponentType } from 'react';
+import type { Removal } from '../../shared/removals';
 import type { RoutedPageProps, RouteId } from '../navigation/routes';
 import type { SidePanels } from '../rich_content/side_panels';
 import type { WorkPageProps } from '../workbench/page/work_page';
 import { AssetsPage } from './assets_page';
-import type { Removal } from './removals';
 import type { WindowServicesContext } from './window_services';
 
 export type RoutedPage = ComponentType<RoutedPageProps>;

@@ -1,6 +1,6 @@
 import type { LeavingAnswer, LeavingQuestion } from '../../shared/api/window_records';
+import { type Removal, removeAll } from '../../shared/removals';
 import type { unsavedWork } from '../design/unsaved_work';
-import { type Removal, removeAll } from './removals';
 
 /** By these the user reads, points and writes. */
 const USES = ['pointerdown', 'keydown', 'wheel', 'input'];

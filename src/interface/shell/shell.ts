@@ -1,5 +1,6 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { ComponentType } from 'react';
+import { type Removal, removeAll } from '../../shared/removals';
 import { handFocusTo } from '../design/focus_handover';
 import { unsavedWork } from '../design/unsaved_work';
 import { activeRoute, toKeepAliveRouteId } from '../navigation/active_route';
@@ -21,7 +22,6 @@ import { waitForPaint } from './first_paint';
 import { createKeptPanes } from './kept_panes';
 import { createPageReload } from './page_reload';
 import { createRailSection } from './rail_sections';
-import { type Removal, removeAll } from './removals';
 import { createScreenLoader } from './screen_loader';
 import { createShellNavigation } from './shell_navigation';
 import { installShortcuts } from './shortcuts';

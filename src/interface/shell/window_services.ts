@@ -1,4 +1,5 @@
 import { computed, type ReadableAtom } from 'nanostores';
+import { type Removal, removeAll } from '../../shared/removals';
 import { onBrowserAttention } from '../browser/browser_attention';
 import { setInAppBrowserTabsVisible } from '../data/browser_operations';
 import { listProjects } from '../data/project_operations';
@@ -19,7 +20,6 @@ import { browserPresence } from './browser_presence';
 import { isGone } from './known_entities';
 import { answerLeavingQuestions } from './leaving_questions';
 import { createProjectChoice } from './project_choice';
-import { type Removal, removeAll } from './removals';
 import { installSidePanelRequests } from './side_panel_requests';
 import { installWindowGestures } from './window_gestures';
 

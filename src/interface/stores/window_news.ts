@@ -1,4 +1,5 @@
 import type { ReadableAtom } from 'nanostores';
+import { removeAll } from '../../shared/removals';
 import { type WindowChannel, windowChannel } from '../data/window_channel';
 import { onWindowReturn } from './page_events';
 
@@ -14,7 +15,7 @@ interface Decision {
  * A conversation of the agent or the group was cleared, and goes on in the same session, or begun anew in another one.
  * Without an earlier session there was none yet.
  */
-interface Renewal {
+export interface Renewal {
   ownerId: string;
   sessionId: string;
   nextId: string;
@@ -64,10 +65,7 @@ export const windowNews = createWindowNews(windowChannel);
 
 /** The user has changed something in another window, or comes back to this one and may have done so. */
 export function onPossibleChange(listener: () => void): () => void {
-  const removals = [windowNews.onChange(listener), onWindowReturn(listener)];
-  return () => {
-    for (const remove of removals) remove();
-  };
+  return removeAll([windowNews.onChange(listener), onWindowReturn(listener)]);
 }
 
 /** For a page that stays when others show: it hears of what may have changed meanwhile once it is on show again. */
@@ -77,8 +75,5 @@ export function onChangeWhileShown(isShown: ReadableAtom<boolean>, listener: () 
     isMissed = !isShown.get();
     if (!isMissed) listener();
   };
-  const removals = [onPossibleChange(hear), isShown.listen(() => isMissed && hear())];
-  return () => {
-    for (const remove of removals) remove();
-  };
+  return removeAll([onPossibleChange(hear), isShown.listen(() => isMissed && hear())]);
 }

@@ -1,8 +1,6 @@
-import { onChatStreamEvent } from '../data/chat_operations';
-import { onQueueUpdated } from '../data/queue_operations';
+import { followSessionNews } from '../session_chat/session_news';
 import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
-import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { providerList, textCatalog } from '../stores/text_models';
 import { activeLocale } from '../texts/active_locale';
 import { createGroupGoals } from './group_goals';
@@ -44,17 +42,19 @@ export function createGroupLiveStore(storage: PageStorage) {
     start(): () => void {
       if (stop) return stop;
       const removals = [
-        onQueueUpdated(dropSteersRecycledToQueue),
         // Conversations name agents, tasks and the room of models, which may come after them, and events in the user's
         // language.
         ...[state.profiles, state.tasks, activeLocale, providerList.known, textCatalog.known].map((named) =>
           named.listen(sessions.showAll),
         ),
-        onChatStreamEvent(createStreamFollower({ state, sessions, agents, goals })),
+        followSessionNews({
+          follow: createStreamFollower({ state, sessions, agents, goals }),
+          findConversation: (sessionId) => state.sessions.get(sessionId)?.conversation,
+          renew: sender.renew,
+        }),
         daemonStatus.listen((status) => {
           if (status?.state !== 'connected') sessions.loseConnection();
         }),
-        sender.followWindows(),
         onDaemonReconnected(sessions.readAgain),
       ];
       stop = () => {

@@ -10,7 +10,7 @@ import type { ChatTurns } from '../session_chat/chat_turns';
 import { createGroupTurns } from '../session_chat/group_turns';
 import { type OutgoingMessage, toQueued } from '../session_chat/messages/outgoing_message';
 import { isUnanswered } from '../session_chat/taken_messages';
-import { windowNews } from '../stores/window_news';
+import { type Renewal, windowNews } from '../stores/window_news';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupSessions } from './group_sessions';
 import {
@@ -245,24 +245,14 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       if (state.spaceId === spaceId) await goOnIn(sessionId, team, lead, true).conversation.history.load();
     },
 
-    /** Begins to follow what the user does in other windows; the answer ends that. */
-    followWindows(): () => void {
-      const removals = [
-        windowNews.onDecision((decision) =>
-          state.sessions.get(decision.sessionId)?.conversation.takeDecision(decision),
-        ),
-        windowNews.onRenewal(({ ownerId, sessionId, nextId }) => {
-          const { team } = state;
-          const lead = leadOf(team);
-          const shownId = state.sessionOf(PRINCIPAL)?.conversation.sessionId.get() ?? '';
-          // Other groups ask for their conversation when they show.
-          if (!team || !lead || team.id !== ownerId || shownId !== sessionId) return;
-          void goOnIn(nextId, team, lead, true).conversation.history.load();
-        }),
-      ];
-      return () => {
-        for (const remove of removals) remove();
-      };
+    /** The user has begun a conversation with the lead in another window. */
+    renew({ ownerId, sessionId, nextId }: Renewal): void {
+      const { team } = state;
+      const lead = leadOf(team);
+      const shownId = state.sessionOf(PRINCIPAL)?.conversation.sessionId.get() ?? '';
+      // Other groups ask for their conversation when they show.
+      if (!team || !lead || team.id !== ownerId || shownId !== sessionId) return;
+      void goOnIn(nextId, team, lead, true).conversation.history.load();
     },
 
     /** Rejects when the daemon doesn't take the decision. */

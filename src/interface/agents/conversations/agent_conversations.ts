@@ -6,7 +6,7 @@ import type { listSessions } from '../../data/session_operations';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { AgentSessionLane, AgentUnreadStore } from '../../stores/agent_unread_store';
 import type { PageStorage } from '../../stores/page_storage';
-import { windowNews } from '../../stores/window_news';
+import { type Renewal, windowNews } from '../../stores/window_news';
 import type { AgentsBanner } from '../agents_banner';
 import { type AgentChat, createAgentChat } from './agent_chat';
 import {
@@ -260,22 +260,14 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
       return agentId;
     },
 
-    /** Begins to follow what the user does in other windows; the answer ends that. */
-    followWindows(): () => void {
-      const removals = [
-        windowNews.onDecision((decision) => chats.get(decision.sessionId)?.takeDecision(decision)),
-        windowNews.onRenewal(({ ownerId, sessionId, nextId }) => {
-          // Who has never looked at the agent will read what it has.
-          if (!sessions.get()[ownerId]) return;
-          const goesOn = (chosenTalk(ownerId)?.sessionId ?? '') === sessionId;
-          void addSession(ownerId, nextId, TALK_TITLE).history.load();
-          // The window that has begun it has also stored the choice.
-          if (goesOn) chosen.setKey(ownerId, nextId);
-        }),
-      ];
-      return () => {
-        for (const remove of removals) remove();
-      };
+    /** The user has begun a conversation in another window. */
+    renew({ ownerId, sessionId, nextId }: Renewal): void {
+      // Who has never looked at the agent will read what it has.
+      if (!sessions.get()[ownerId]) return;
+      const goesOn = (chosenTalk(ownerId)?.sessionId ?? '') === sessionId;
+      void addSession(ownerId, nextId, TALK_TITLE).history.load();
+      // The window that has begun it has also stored the choice.
+      if (goesOn) chosen.setKey(ownerId, nextId);
     },
 
     loseConnection(): void {

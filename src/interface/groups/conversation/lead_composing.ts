@@ -1,4 +1,5 @@
 import type { ContextStats } from '../../../shared/api/model_records';
+import { removeAll } from '../../../shared/removals';
 import { type Draft, isAttachmentDraftPart, mergeDraftParts } from '../../composer/draft/draft_parts';
 import { formatErrorMessage } from '../../design/notify';
 import type { ChatMessage } from '../../messages/records/chat_message';
@@ -105,7 +106,7 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
     /** Takes what other screens and the cards of the messages hand over; the answer ends that. */
     connect(): () => void {
       draft.show(null);
-      const removals = [
+      return removeAll([
         draft.followStore(),
         pendingSendQueue.pending.subscribe((pending) => {
           if (pending[teamId]) takePending();
@@ -118,10 +119,7 @@ function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: str
             void talk((turns) => turns.send(answer, draft.said(answer, null)));
           },
         }),
-      ];
-      return () => {
-        for (const remove of removals) remove();
-      };
+      ]);
     },
   };
 }

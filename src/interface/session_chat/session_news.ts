@@ -1,0 +1,24 @@
+import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import { type Removal, removeAll } from '../../shared/removals';
+import { onQueueUpdated } from '../data/queue_operations';
+import { bridgeEventChannels } from '../stores/bridge_event_channels';
+import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
+import { type Renewal, windowNews } from '../stores/window_news';
+import type { Conversation } from './conversation';
+
+interface SessionNews {
+  /** Takes what the host pushes for the sessions' turns. */
+  follow(envelope: ChatStreamEnvelope): void;
+  findConversation(sessionId: string): Pick<Conversation, 'takeDecision'> | undefined;
+  /** The user has cleared a conversation in another window, or begun it anew there. */
+  renew(renewal: Renewal): void;
+}
+
+/** Hands on what the daemon and other windows tell of sessions: the same for assistant, agents and groups. */
+export const followSessionNews = ({ follow, findConversation, renew }: SessionNews): Removal =>
+  removeAll([
+    bridgeEventChannels.chatStreamEvent.on(follow),
+    onQueueUpdated(dropSteersRecycledToQueue),
+    windowNews.onDecision((decision) => findConversation(decision.sessionId)?.takeDecision(decision)),
+    windowNews.onRenewal(renew),
+  ]);
