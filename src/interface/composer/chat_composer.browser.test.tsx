@@ -232,15 +232,6 @@ describe('attachments', () => {
     await expect.element(region).toHaveAttribute('data-dragover', 'false');
   });
 
-  it('holds a long text that was pasted, which the field would be slow with', async () => {
-    const pasted = vi.fn((_: readonly File[]) => [image('i')]);
-    await show({ onPasteImages: pasted });
-    const long = 'x'.repeat(200_001);
-    paste(field().element(), { plain: long.slice(1) });
-    paste(field().element(), { plain: long });
-    expect(await Promise.all(pasted.mock.calls.map(([[file]]) => file?.text()))).toEqual([long]);
-  });
-
   it.each([
     ['Backspace behind it', '{Control>}{Home}{/Control}{ArrowRight}{ArrowRight}{Backspace}'],
     ['Delete before it', '{Control>}{Home}{/Control}{ArrowRight}{Delete}'],

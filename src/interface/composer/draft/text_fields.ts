@@ -77,25 +77,16 @@ export function paste(event: ClipboardEvent, { editor, keeper, selection }: Past
 const isTextOfFiles = (text: string, files: readonly File[]) =>
   text.split(/\r?\n/).every((line) => line.trim() === '' || files.some(({ name }) => line.endsWith(name)));
 
-/** Longer ones come as a file: the browser would lay them out anew with each letter that is typed behind them. */
-const LONGEST_PASTED = 200_000;
-
-function filesIn({ files, items }: DataTransfer): File[] {
-  if (files.length > 0) return [...files];
-  return [...items].flatMap((item) =>
-    item.kind === 'file' || item.type.startsWith('image/') ? (item.getAsFile() ?? []) : [],
-  );
-}
-
 function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
-  if (!event.clipboardData) return;
-  const text = event.clipboardData.getData('text/plain');
-  const isLong = text.length > LONGEST_PASTED;
-  const pasted = isLong
-    ? [new File([text], 'pasted.txt', { type: 'text/plain' })]
-    : filesIn(event.clipboardData);
+  const { files, items } = event.clipboardData ?? {};
+  const pasted = files?.length
+    ? [...files]
+    : [...(items ?? [])].flatMap((item) => {
+        return item.kind === 'file' || item.type.startsWith('image/') ? (item.getAsFile() ?? []) : [];
+      });
+  const text = event.clipboardData?.getData('text/plain') ?? '';
   // Cells of a spreadsheet come as a text and its picture.
-  if (pasted.length === 0 || !(isLong || isTextOfFiles(text, pasted))) return;
+  if (pasted.length === 0 || !isTextOfFiles(text, pasted)) return;
   event.preventDefault();
   keeper.pasteFiles(pasted);
 }
