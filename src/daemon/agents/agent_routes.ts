@@ -1,6 +1,6 @@
 import { MEMORY_TIERS } from '../../shared/api/agent_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import { oneOf, optionalText, requiredText } from '../common/request_fields';
+import { oneOf, optionalName, optionalText, requiredText } from '../common/request_fields';
 import type { SessionStore } from '../sessions/session_store';
 import type { SpaceStore } from '../spaces/space_store';
 import type { RecordRouteTable } from '../wire/method_table';
@@ -28,12 +28,14 @@ export const agentRoutes: RecordRouteTable<Parts> = {
   'POST /api/agents/save'(daemon, request) {
     const agent = recordOf(request.agent);
     const id = requiredText(agent, 'id');
-    return { agent: daemon.agents.save({ ...agent, id }, spaceOf(daemon, request)) };
+    const name = optionalName(agent, 'name');
+    const saved = { ...agent, id, ...(name !== null && { name }) };
+    return { agent: daemon.agents.save(saved, spaceOf(daemon, request)) };
   },
 
   /** The agent itself is the project of its sessions. */
   'POST /api/agents/session': (daemon, request) =>
-    daemon.sessions.create(agentOf(daemon, request).id, optionalText(request, 'title') ?? TALK_TITLE),
+    daemon.sessions.create(agentOf(daemon, request).id, optionalName(request, 'title') ?? TALK_TITLE),
 
   'GET /api/agents/memory': (daemon, request) => ({
     items: daemon.agents.memoriesOf(agentOf(daemon, request).id),

@@ -14,6 +14,22 @@ export function requiredText(request: JsonRecord, name: string): string {
   return value;
 }
 
+/** Whatever is longer is a document in the wrong field. Every screen that shows the name would have to draw it. */
+const LONGEST_NAME = 1000;
+
+export function optionalName(request: JsonRecord, name: string): string | null {
+  const value = optionalText(request, name);
+  if (value !== null && value.length > LONGEST_NAME)
+    throw new Refusal('invalid_argument', {
+      zh: `${name} 太长，最多 ${LONGEST_NAME} 个字符。`,
+      en: `${name} is too long: it can have ${LONGEST_NAME} characters at most.`,
+    });
+  return value;
+}
+
+export const requiredName = (request: JsonRecord, name: string): string =>
+  optionalName(request, name) ?? requiredText(request, name);
+
 export function optionalBoolean(request: JsonRecord, name: string): boolean | null {
   const value = request[name];
   return typeof value === 'boolean' ? value : null;

@@ -1,6 +1,13 @@
 import { basename, dirname } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
-import { optionalBoolean, optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import {
+  optionalBoolean,
+  optionalName,
+  optionalNumber,
+  optionalText,
+  requiredName,
+  requiredText,
+} from '../common/request_fields';
 import type { MethodTable, RouteTable } from '../wire/method_table';
 import type { ProjectEvents } from './project_events';
 import { findProjectFile, listImagesBeside, listProjectFiles, type ProjectFolders } from './project_files';
@@ -27,12 +34,12 @@ export const projectMethods: MethodTable<Parts> = {
   GetProjects: (daemon) => ({ projects: daemon.projects.list() }),
 
   RegisterProject(daemon, request) {
-    const project = daemon.projects.register(requiredText(request, 'path'), optionalText(request, 'name'));
+    const project = daemon.projects.register(requiredText(request, 'path'), optionalName(request, 'name'));
     return announced(daemon, project, 'registered');
   },
 
   RenameProject(daemon, request) {
-    const project = daemon.projects.rename(requestedProject(daemon, request), requiredText(request, 'name'));
+    const project = daemon.projects.rename(requestedProject(daemon, request), requiredName(request, 'name'));
     return announced(daemon, project, 'renamed');
   },
 
@@ -48,7 +55,7 @@ export const projectMethods: MethodTable<Parts> = {
     const path = requiredText(request, 'path');
     const project = daemon.projects.link(requestedProject(daemon, request), {
       path,
-      name: optionalText(request, 'name') ?? basename(path),
+      name: optionalName(request, 'name') ?? basename(path),
       isPrimary: optionalBoolean(request, 'isPrimary') ?? false,
       readOnly: optionalBoolean(request, 'readOnly') ?? false,
     });

@@ -6,7 +6,7 @@ import type {
 } from '../../shared/api/provider_records';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
-import { optionalText, requiredText, textList } from '../common/request_fields';
+import { optionalText, requiredName, requiredText, textList } from '../common/request_fields';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 import type { AwaitedModels } from './awaited_models';
 import { anyKeyOf, type ProviderStore, readKey, type StoredProvider } from './provider_store';
@@ -83,7 +83,7 @@ export const providerMethods: MethodTable<Parts> = {
   },
 
   UpsertProvider(daemon, request) {
-    const name = requiredText(request, 'name');
+    const name = requiredName(request, 'name');
     if (name === SCRIPTED_PROVIDER) {
       throw new Refusal('failed_precondition', builtIn);
     }

@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { inSystemLanguage } from '../common/language';
 import { notFound } from '../common/refusal';
-import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import { optionalName, optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { MethodTable } from '../wire/method_table';
 import type { SessionRecord, StoredMessage } from './session_records';
 import type { SessionStore } from './session_store';
@@ -39,7 +39,7 @@ export const sessionMethods: MethodTable<Parts> = {
     if (!daemon.canOwnSessions(projectId)) {
       throw notFound({ zh: '项目', en: 'Project' }, projectId);
     }
-    return daemon.sessions.create(projectId, optionalText(request, 'title') ?? inSystemLanguage(newSession));
+    return daemon.sessions.create(projectId, optionalName(request, 'title') ?? inSystemLanguage(newSession));
   },
 
   /** The assistant's page opens the first session of its list, the other screens go on with the last. */

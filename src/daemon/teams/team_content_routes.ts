@@ -1,6 +1,13 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { notFound } from '../common/refusal';
-import { oneOf, optionalNumber, optionalText, requiredText, textList } from '../common/request_fields';
+import {
+  oneOf,
+  optionalNumber,
+  optionalText,
+  requiredName,
+  requiredText,
+  textList,
+} from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
 import type { RecordRouteTable, RouteTable } from '../wire/method_table';
 import { readForm } from '../wire/read_form';
@@ -26,7 +33,7 @@ function readText(request: JsonRecord): KnowledgeText {
   return {
     kind: oneOf(request, 'kind', KINDS),
     loadMode: oneOf(request, 'loadMode', LOAD_MODES),
-    title: requiredText(request, 'title'),
+    title: requiredName(request, 'title'),
     triggerSummary: optionalText(request, 'triggerSummary') ?? '',
     contentMd: requiredText(request, 'contentMd'),
     roleScope: optionalText(request, 'roleScope'),

@@ -6,7 +6,7 @@ import type {
   TeamConnectorInput,
   TeamScheduleInput,
 } from '../../shared/api/team_records';
-import { optionalText, requestedCount, requiredText, textList } from '../common/request_fields';
+import { optionalText, requestedCount, requiredName, requiredText, textList } from '../common/request_fields';
 import type { RecordRouteTable } from '../wire/method_table';
 import { type ConnectorParts, followSwitch, pathOfConnector, sessionOfConnector } from './connector_calls';
 import type { ScheduleService } from './schedule_service';
@@ -29,7 +29,7 @@ function readConnector(request: JsonRecord): WithEveryMember<TeamConnectorInput>
     id: optionalText(request, 'id') ?? undefined,
     teamId: requiredText(request, 'teamId'),
     pluginId: requiredText(request, 'pluginId'),
-    name: requiredText(request, 'name'),
+    name: requiredName(request, 'name'),
     scopeConfig: recordOf(request.scopeConfig),
     enabled: request.enabled !== false,
     ingressEnabled: request.ingressEnabled === true,
@@ -58,7 +58,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     const schedule: WithEveryMember<TeamScheduleInput> = {
       id: optionalText(request, 'id') ?? undefined,
       teamId: teamOf(daemon, request).id,
-      name: requiredText(request, 'name'),
+      name: requiredName(request, 'name'),
       scheduleExpr: requiredText(request, 'scheduleExpr'),
       timezone: requiredText(request, 'timezone'),
       promptTemplate: requiredText(request, 'promptTemplate'),

@@ -8,7 +8,14 @@ import { readMessage } from '../chat/chat_message';
 import { startTurn } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
-import { oneOf, optionalBoolean, optionalText, requiredText } from '../common/request_fields';
+import {
+  oneOf,
+  optionalBoolean,
+  optionalName,
+  optionalText,
+  requiredName,
+  requiredText,
+} from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
 import type { SpaceStore } from '../spaces/space_store';
 import type { RecordRouteTable } from '../wire/method_table';
@@ -52,7 +59,7 @@ function announced(daemon: Parts, team: StoredTeam, action = 'team.updated'): Te
 
 function update(daemon: Parts, request: JsonRecord): StoredTeam {
   const team = teamOf(daemon, request);
-  const [title, description] = [optionalText(request, 'title'), textOrUndefined(request.description)];
+  const [title, description] = [optionalName(request, 'title'), textOrUndefined(request.description)];
   const texts = { ...(title !== null && { title }), ...(description !== undefined && { description }) };
   const memberId = optionalText(request, 'memberId');
   if (memberId !== null) return daemon.teams.changeMember(team, memberId, texts);
@@ -99,7 +106,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
   'POST /api/v1/teams/create'(daemon, request) {
     const team = daemon.teams.create({
       spaceId: daemon.spaces.require(optionalText(request, 'spaceId')).id,
-      title: requiredText(request, 'title'),
+      title: requiredName(request, 'title'),
       description: textOrEmpty(request.description),
       assetFolder: textOrUndefined(request.assetFolder) ?? '',
       members: [],
@@ -123,7 +130,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const copy = daemon.teams.create({
       spaceId: source.spaceId,
       title:
-        optionalText(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
+        optionalName(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
       description: textOrUndefined(request.description) ?? source.description,
       assetFolder: textOrUndefined(request.assetFolder) || source.assetFolder,
       members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),
@@ -145,7 +152,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const agent = daemon.agents.require(requiredText(request, 'agentId'));
     const team = daemon.teams.addMember(teamOf(daemon, request), {
       agentId: agent.id,
-      title: optionalText(request, 'title') ?? agent.name ?? '',
+      title: optionalName(request, 'title') ?? agent.name ?? '',
       description: textOrEmpty(request.description),
     });
     return announced(daemon, team, 'team.member.updated');

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { CreateTriggerInput } from '../../shared/api/trigger_records';
 import { inSystemLanguage, type Wording } from '../common/language';
-import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import { oneOf, optionalNumber, optionalText, requiredName, requiredText } from '../common/request_fields';
 import type { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { MethodTable, RecordRouteTable, RpcMethod } from '../wire/method_table';
@@ -15,7 +15,7 @@ interface Parts {
 
 function readTrigger(request: JsonRecord): CreateTriggerInput {
   return {
-    name: requiredText(request, 'name'),
+    name: requiredName(request, 'name'),
     enabled: request.enabled !== false,
     targetScope: oneOf(request, 'targetScope', ['project', 'assistant']),
     targetProjectId: optionalText(request, 'targetProjectId'),
