@@ -69,6 +69,8 @@ export class MarkdownDocument {
   #sources: readonly string[] = [];
   #blocks: readonly CompletedBlock[] = [];
   #definitions: LinkDefinitions = {};
+  /** What each block is read with. */
+  #known: LinkDefinitions = {};
   #activeNodes: MarkdownNodes = [];
   /** The notes that a growing text refers to may still come. */
   #awaitsNotes = false;
@@ -108,6 +110,7 @@ export class MarkdownDocument {
     const known = reuseUnchanged(this.#definitions, definitions);
     const concerned = known === this.#definitions ? hasEnded && '[^' : ']';
     this.#definitions = known;
+    this.#known = awaitsNotes ? { ...known, [ANY_NOTE]: NOTE } : known;
     if (concerned)
       this.#blocks = this.#update(sources, continuations, (_, source) => !source.includes(concerned));
   }
@@ -134,7 +137,6 @@ export class MarkdownDocument {
 
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
     if (isData(source)) return asWritten(source.trimEnd());
-    const known = this.#awaitsNotes ? { ...this.#definitions, [ANY_NOTE]: NOTE } : this.#definitions;
-    return asContinuation(parseMarkdown(source, known, this.isTyped ? 'typed' : writing), continuation);
+    return asContinuation(parseMarkdown(source, this.#known, this.isTyped ? 'typed' : writing), continuation);
   }
 }

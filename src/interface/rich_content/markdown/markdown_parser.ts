@@ -5,7 +5,14 @@ import { isImageHref } from '../links/image_href';
 import { replaceEmojiShortcodes } from './emoji_shortcodes';
 import { buildHtmlTree } from './html_tree';
 import type { HtmlPiece } from './html_words';
-import { createMarkdownLexer, type ExtensionToken, NOTE, noteKey, type Writing } from './markdown_syntax';
+import {
+  ANY_NOTE,
+  createMarkdownLexer,
+  type ExtensionToken,
+  NOTE,
+  noteKey,
+  type Writing,
+} from './markdown_syntax';
 import {
   asWritten,
   type MarkdownElement,
@@ -277,10 +284,23 @@ export function parseMarkdown(
   }
 }
 
+/** Of thousands of definitions a block names few, and each block would take its time for all. */
+function definitionsNamedIn(text: string, known: LinkDefinitions): LinkDefinitions {
+  const named: LinkDefinitions = {};
+  for (const [, label = ''] of text.matchAll(/\[((?:\\[\s\S]|[^[\]\\])+)\]/g)) {
+    const key = label.startsWith('^') ? noteKey(label.slice(1)) : label.replace(/\s+/g, ' ').toLowerCase();
+    const definition = Object.hasOwn(known, key) && known[key];
+    if (definition) named[key] = definition;
+  }
+  return named;
+}
+
 function readMarkdown(source: string, known: LinkDefinitions, writing: Writing): MarkdownNodes {
   const lexer = createMarkdownLexer(writing);
-  Object.assign(lexer.tokens.links, known);
-  const tokens = lexer.lex(preprocessMarkdown(source, writing === 'typed'));
+  const text = preprocessMarkdown(source, writing === 'typed');
+  Object.assign(lexer.tokens.links, definitionsNamedIn(text, known));
+  if (known[ANY_NOTE]) lexer.tokens.links[ANY_NOTE] = NOTE;
+  const tokens = lexer.lex(text);
   // Code may hold a link, which is a text of its own.
   const outer = isGrowing;
   isGrowing = writing === 'growing';
