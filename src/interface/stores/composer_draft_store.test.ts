@@ -82,6 +82,16 @@ it('leaves the text of a closed window for when the conversation is next opened'
   expect(open('a').get('chat')).toBeNull();
 });
 
+it('takes what was sent from a window, too, whose page is away just then', () => {
+  const { storage, open } = createWindows({ [`${KEY}:chat@loading`]: '{"text":"ask Tom","updatedAt":1}' });
+  const store = open('a');
+  open('loading');
+  store.set('chat', { text: 'ask Tom, please' });
+  store.clear('chat');
+  store.tellSent('chat', 'ask Tom, please');
+  expect(storage.all()).toEqual({});
+});
+
 it('loses no word, whatever two or three windows do', () => {
   for (let seed = 1; seed <= 60; seed += 1) {
     let state = seed;

@@ -167,10 +167,10 @@ export function createComposerDraftStore(
     /** What is written here. */
     listOwn: (): ComposerDraftInput[] => [...drafts.values()].flatMap((draft) => draft ?? []),
 
-    /** A text has left the composer: nobody finds it any more. */
+    /** A text has left the composer: nobody finds it any more, not even a window that has no page just now. */
     tellSent(key: string, text: string): void {
-      for (const { key: place, isLeft, draft } of readTexts(key))
-        if (isLeft && text.startsWith(draft.text)) storage.remove(place);
+      for (const { key: place, draft } of readTexts(key))
+        if (text.startsWith(draft.text)) storage.remove(place);
       news.tellSent({ draftKey: key, text });
     },
 

@@ -32,7 +32,7 @@ function take(now: readonly string[]): void {
 /** Completes when the page knows its own window and the others. */
 export async function startOpenWindows(): Promise<void> {
   onOpenWindowsChanged(take);
-  const [config, now] = await Promise.all([getWindowConfig(), getOpenWindows()]);
-  id = config?.windowId ?? '';
-  take(now);
+  id = (await getWindowConfig())?.windowId ?? '';
+  // At once, or an older answer would take the place of what the host has told since.
+  take(await getOpenWindows());
 }
