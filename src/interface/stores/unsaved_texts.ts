@@ -41,6 +41,10 @@ export function createUnsavedTexts(storage: ListedStorage, windows = openWindows
     readAll,
     read: (name: string): unknown => readAll(name)[0],
 
+    /** The user may have deleted it with all drafts, also from another window. */
+    isKept: (name: string): boolean =>
+      (unwritten.has(name) ? unwritten.get(name) : storage.read(texts.keyOf(name))) !== null,
+
     /** Null once it is saved or given up. */
     keep(name: string, value: object | string | null): void {
       if (unwritten.size === 0) setTimeout(write, WRITING_PAUSE_MS);

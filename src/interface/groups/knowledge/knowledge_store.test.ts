@@ -48,17 +48,25 @@ it('keeps what is typed when the page is loaded anew, also of a new document', (
   expect(openPage().findDraft(undefined)).toBeUndefined();
 });
 
-it('writes down once what a document is based on, however long somebody types', () => {
-  const keep = vi.fn();
-  const drafts = new UnsavedKnowledge({ keep, readAll: () => [] });
+it('writes down once what a document is based on, and again after all drafts were deleted', () => {
+  const storage = createMemoryPageStorage();
+  const write = vi.spyOn(storage, 'write');
+  const page = new EventTarget();
+  const openPage = () => new UnsavedKnowledge(createUnsavedTexts(storage, undefined, page));
+  const drafts = openPage();
   const base = { docId: 'd1', contentMd: 'Test' };
-  for (const content of ['T', 'Te'])
-    drafts.set('t1:d1', { base, fields: { ...readKnowledgeFields(base), content } });
-  expect(keep.mock.calls.map(([name]) => name.split(':')[0])).toEqual([
-    'knowledge',
-    'typed_knowledge',
-    'typed_knowledge',
-  ]);
+  const type = (content: string) => {
+    const draft = { base, fields: { ...readKnowledgeFields(base), content } };
+    drafts.set('t1:d1', draft);
+    page.dispatchEvent(new Event('pagehide'));
+    return draft;
+  };
+  type('T');
+  type('Te');
+  expect(write).toHaveBeenCalledTimes(3);
+  for (const key of storage.list('tessarin.unsaved.')) storage.remove(`tessarin.unsaved.${key}`);
+  const draft = type('Tes');
+  expect(openPage().get('t1:d1')).toEqual(draft);
 });
 
 it('offers to create a document anew that was deleted elsewhere while it was edited', async () => {

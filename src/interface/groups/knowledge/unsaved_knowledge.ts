@@ -20,7 +20,7 @@ export class UnsavedKnowledge {
   /** The groups whose new document waits behind another one. */
   readonly leftNewTeams = new Set<string>();
 
-  constructor(private readonly texts: Pick<typeof unsavedTexts, 'readAll' | 'keep'>) {}
+  constructor(private readonly texts: Pick<typeof unsavedTexts, 'readAll' | 'keep' | 'isKept'>) {}
 
   get(key: string): KnowledgeDraft | undefined {
     const known = this.drafts.get(key);
@@ -35,7 +35,8 @@ export class UnsavedKnowledge {
   /** The document that a draft is based on may be long, and stays the same while somebody writes. */
   set(key: string, draft: KnowledgeDraft): void {
     const { base } = draft;
-    if (this.drafts.get(key)?.base !== base) this.texts.keep(`knowledge:${key}`, { base });
+    const isKept = this.drafts.get(key)?.base === base && this.texts.isKept(`knowledge:${key}`);
+    if (!isKept) this.texts.keep(`knowledge:${key}`, { base });
     this.texts.keep(`typed_knowledge:${key}`, draft.fields);
     this.drafts.set(key, draft);
   }
