@@ -100,7 +100,7 @@ export function createChatDraft(
       const isSaid = await isTaken(message, id).catch(() => null);
       const isOld = Date.now() - message.sentAtUnixMs >= HEARING_MS;
       if (isSaid || (isSaid === false && isOld)) {
-        if (sentMessages.take(place) && !isSaid)
+        if ((await sentMessages.take(place)) && !isSaid)
           changeAt(key, (since) => joinDrafts(textParts(message.text), since));
         return;
       }

@@ -5,7 +5,7 @@ import { createSentMessageStore } from './sent_message_store';
 import { createMemoryPageStorage } from './testing/memory_storage';
 import { createTestWindows } from './testing/test_windows';
 
-it('finds what earlier versions have left, once', () => {
+it('finds what earlier versions have left, once', async () => {
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()];
   const all = {
     [`chat:1:sent:${first}`]: { text: 'sent', updatedAt: 2 },
@@ -31,7 +31,7 @@ it('finds what earlier versions have left, once', () => {
       { text: 'sent later', sessionId: 's', sentAtUnixMs: 6 },
     ]),
   );
-  for (const message of unheard) messages.take(message.key);
+  for (const message of unheard) await messages.take(message.key);
   drafts.clear('chat:1');
   expect(storage.all()).toEqual({ [key]: '{}' });
 });

@@ -6,6 +6,19 @@ import { type ListedStorage, pageStorage } from './page_storage';
 import type { StoredKey } from './stored_values';
 import { createWindowTexts } from './window_texts';
 
+/** What one window takes out of the storage, others can still read for a second: its lock tells them at once. */
+function isFirst(key: StoredKey): Promise<boolean> {
+  if (typeof navigator === 'undefined' || !navigator.locks) return Promise.resolve(true);
+  return new Promise((resolve) => {
+    const answer = (lock: Lock | null) => {
+      resolve(lock !== null);
+      // Held as long as the page is there.
+      return lock && new Promise(() => {});
+    };
+    navigator.locks.request(key, { ifAvailable: true }, answer).catch(() => resolve(true));
+  });
+}
+
 /** Messages on their way. A page that ends before the daemon has one leaves nothing else of it. */
 export function createSentMessageStore(storage: ListedStorage, windows = openWindows) {
   const texts = createWindowTexts(storage, 'tessarin.sent.', windows);
@@ -37,8 +50,8 @@ export function createSentMessageStore(storage: ListedStorage, windows = openWin
       }),
 
     /** Answers whether it was still there: another window may have been quicker. */
-    take(key: StoredKey): boolean {
-      const isThere = storage.read(key) !== null;
+    async take(key: StoredKey): Promise<boolean> {
+      const isThere = (await isFirst(key)) && storage.read(key) !== null;
       storage.remove(key);
       return isThere;
     },
