@@ -12,7 +12,7 @@ const OVERSCAN = 600;
 const LEAST_CHANGE = 0.5;
 const LEAST_ROW = 20;
 /** Of longer selections only the messages at the ends stay in the page. */
-export const MOST_SELECTED = 100;
+const MOST_SELECTED = 100;
 const SMOOTH_SCROLL_MS = 600;
 
 export interface VirtualRowOptions<Item> {
@@ -84,7 +84,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private readonly reading = new ReadingPlace();
   /** What didn't fill the view when earlier messages were asked for: where none come, nothing is asked again. */
   private unfilledItems: readonly Item[] | undefined;
-  private readsAll = false;
+  /** Waits for all that is still to be read. */
+  private whenRead: (() => void) | undefined;
 
   /** The messages that exist in the page, the tail included. */
   private readonly elements = new Map<string, Element>();
@@ -225,19 +226,21 @@ export class ChatVirtualizer<Item extends { id: string }> {
   /** A conversation has been opened: shows its end. */
   resetForSession(): void {
     this.isDragging = false;
-    this.readsAll = false;
+    this.whenRead = undefined;
     this.selected = null;
     this.scrollToBottom();
   }
 
   selectAll(): void {
     if (this.container) getSelection()?.selectAllChildren(this.container);
-    this.readAll();
+    // The browser tells of it later, maybe only after the keys that copy.
+    this.followSelection();
+    this.readAll(() => {});
   }
 
-  /** Asks for earlier messages until none are left; after a failure it has to be called again. */
-  readAll(): void {
-    this.readsAll = true;
+  /** Asks for earlier messages until none are left; after a failure nothing waits for them any more. */
+  readAll(whenRead: () => void): void {
+    this.whenRead = whenRead;
     this.unfilledItems = undefined;
     this.fillView();
   }
@@ -458,11 +461,19 @@ export class ChatVirtualizer<Item extends { id: string }> {
   }
 
   private fillView(): void {
-    const { container, items, options } = this;
-    if (!container || !options.onUnfilled || items === this.unfilledItems) return;
+    const { container, items, options, whenRead } = this;
+    if (!options.hasMore) {
+      this.whenRead = undefined;
+      whenRead?.();
+    }
+    if (!container || !options.onUnfilled) return;
+    if (items === this.unfilledItems) {
+      this.whenRead = undefined;
+      return;
+    }
     // Hidden, it has no height.
     const isFilled = container.clientHeight === 0 || container.scrollHeight > container.clientHeight;
-    if (isFilled && !this.readsAll) return;
+    if (isFilled && !whenRead) return;
     this.unfilledItems = items;
     options.onUnfilled();
   }
@@ -525,7 +536,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
     const selected = this.selectedRows;
     if (!selected) return rowsWithin(this.findRange());
     const { first, last } = selected;
-    const isLong = last - first >= MOST_SELECTED || (first === 0 && this.readsAll && this.options.hasMore);
+    // What comes while all is read would be drawn only to go again.
+    const isLong = last - first >= MOST_SELECTED || this.whenRead;
     const ends = isLong ? [first, last] : rowsWithin(selected);
     return [...new Set([...rowsWithin(this.findRange()), ...ends])].toSorted((one, other) => one - other);
   }

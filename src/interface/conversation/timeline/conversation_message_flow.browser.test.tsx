@@ -1,3 +1,5 @@
+import { useStore } from '@nanostores/react';
+import { atom } from 'nanostores';
 import { useEffect, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -397,22 +399,52 @@ it('holds and copies all that is selected, however far it reaches', async () => 
   expect(document.querySelectorAll('.message-row').length).toBeLessThan(60);
 });
 
-it('copies a conversation with what is still to be read', async () => {
+it('copies a conversation with what is still to be read, and nothing later where that fails', async () => {
   const copied = vi.fn(async (_: string) => {});
   bridge = scriptBridge({ writeClipboardText: copied });
   const messages = Array.from({ length: 60 }, (_, index) => makeMessage(`n${index}`, `Line ${index}.`));
-  const onLoadEarlier = vi.fn();
+  const pages = atom({ first: 40, isLoading: false });
+  let isFailing = true;
+  async function load() {
+    const { first, isLoading } = pages.get();
+    if (isLoading) return;
+    pages.set({ first, isLoading: true });
+    await frame();
+    pages.set({ first: isFailing ? first : first - 20, isLoading: false });
+  }
   const list: { current: MessageFlowHandle | null } = { current: null };
-  await open({ messages: messages.slice(40), hasMoreHistory: true, onLoadEarlier, ref: list });
+  function Paged() {
+    const { first, isLoading } = useStore(pages);
+    const props = { hasMoreHistory: first > 0, loadingEarlier: isLoading, onLoadEarlier: load, ref: list };
+    return <Screen messages={messages.slice(first)} {...props} />;
+  }
+  root.render(<Paged />);
+  await vi.waitFor(() => expect(list.current).toBeTruthy());
+  await watch(distanceToEnd, 4);
+
   list.current?.selectAll();
   expect(copySelection()).toBe('');
-  for (const first of [20, 0]) {
-    await vi.waitFor(() => expect(onLoadEarlier).toHaveBeenCalled());
-    onLoadEarlier.mockClear();
-    await open({ messages: messages.slice(first), hasMoreHistory: first > 0, onLoadEarlier, ref: list });
-  }
+  await watch(distanceToEnd, 4);
+  isFailing = false;
+  // The user scrolls up.
+  for (let count = 0; count < 2; count += 1) await load();
+  await watch(distanceToEnd, 4);
+  expect(copied).not.toHaveBeenCalled();
+
+  pages.set({ first: 40, isLoading: false });
+  await watch(distanceToEnd, 4);
+  list.current?.selectAll();
+  expect(copySelection()).toBe('');
   await vi.waitFor(() => expect(copied).toHaveBeenCalled());
   expect(linesOf(String(copied.mock.lastCall))).toEqual(numbersFrom(0, 59));
+});
+
+it('copies all of a conversation at once after it was selected', async () => {
+  const list: { current: MessageFlowHandle | null } = { current: null };
+  const messages = Array.from({ length: 60 }, (_, index) => makeMessage(`n${index}`, `Line ${index}.`));
+  await open({ messages, ref: list });
+  list.current?.selectAll();
+  expect(linesOf(copySelection())).toEqual(numbersFrom(0, 59));
 });
 
 it('names who speaks, and tells what waits for the user and that an answer is whole', async () => {

@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { writeClipboardText } from '../../data/clipboard_operations';
 import { parseAgentMailBlocks } from '../../messages/agent_mail';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { copyContent } from '../../rich_content/copying/copied_content';
 import { readAsText } from '../../rich_content/copying/copied_text';
 import { copyTextOf } from '../messages/message_items';
-import { type ChatVirtualizer, MOST_SELECTED } from './chat_virtualizer';
+import type { ChatVirtualizer } from './chat_virtualizer';
 
 function textOf({ parts }: ChatMessage): string {
   const mails = parseAgentMailBlocks(parts);
@@ -31,53 +31,54 @@ interface CopiedList {
   hasMore: boolean;
 }
 
-/** A selection of more messages than the page holds is copied as they were written. */
+/** Where the page doesn't hold all that is selected, it is copied as it was written. */
 export function useLongCopies(list: CopiedList): void {
-  const { container, hasMore } = list;
+  const { container } = list;
   const latest = useRef(list);
   latest.current = list;
-  /** All was copied before all was read. */
-  const [isWaiting, setWaiting] = useState(false);
 
   useEffect(() => {
     if (!container) return;
+    let newest: Event | undefined;
+    const note = (event: Event) => {
+      newest = event;
+    };
     const copy = (event: ClipboardEvent) => {
       const { virtualizer, messages, hasMore } = latest.current;
-      const { first, last } = virtualizer.selectedRows ?? { first: 0, last: 0 };
+      const selected = virtualizer.selectedRows;
       const range = getSelection()?.getRangeAt(0);
-      if (!range || event.defaultPrevented) return;
+      if (!range || !selected || event.defaultPrevented) return;
       if (hasMore && range.startContainer === container) {
-        virtualizer.readAll();
-        setWaiting(true);
-      } else if (last - first < MOST_SELECTED) return;
-      else {
-        const rowOf = ({ id }: ChatMessage) =>
-          container.querySelector(`[data-message-id="${CSS.escape(id)}"]`);
-        const texts = messages.slice(first, last + 1).map((message, index) => {
-          const row = index === 0 || index === last - first ? rowOf(message) : null;
-          return row ? selectedText(row, range) : textOf(message);
+        event.preventDefault();
+        virtualizer.readAll(() => {
+          // The user may have copied something else meanwhile.
+          if (newest === event) void writeClipboardText(joinTexts(latest.current.messages.map(textOf)));
         });
-        event.clipboardData?.setData('text/plain', joinTexts(texts));
+        return;
       }
+      const copied = messages.slice(selected.first, selected.last + 1);
+      const rows = new Map(
+        [...container.querySelectorAll('[data-message-id]')].map((row) => [
+          row.getAttribute('data-message-id'),
+          row,
+        ]),
+      );
+      if (copied.every(({ id }) => rows.has(id))) return;
+      const ends = [copied.at(0), copied.at(-1)];
+      const texts = copied.map((message) => {
+        const row = ends.includes(message) && rows.get(message.id);
+        return row ? selectedText(row, range) : textOf(message);
+      });
+      event.clipboardData?.setData('text/plain', joinTexts(texts));
       event.preventDefault();
     };
     container.addEventListener('copy', copy);
-    return () => container.removeEventListener('copy', copy);
-  }, [container]);
-
-  useEffect(() => {
-    if (!isWaiting) return;
-    const stop = () => setWaiting(false);
-    if (!hasMore) {
-      stop();
-      void writeClipboardText(joinTexts(latest.current.messages.map(textOf)));
-    }
-    // The user copies something else meanwhile.
-    document.addEventListener('copy', stop, true);
-    document.addEventListener('cut', stop, true);
+    document.addEventListener('copy', note, true);
+    document.addEventListener('cut', note, true);
     return () => {
-      document.removeEventListener('copy', stop, true);
-      document.removeEventListener('cut', stop, true);
+      container.removeEventListener('copy', copy);
+      document.removeEventListener('copy', note, true);
+      document.removeEventListener('cut', note, true);
     };
-  }, [isWaiting, hasMore]);
+  }, [container]);
 }
