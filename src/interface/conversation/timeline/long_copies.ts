@@ -46,8 +46,9 @@ export function useLongCopies(list: CopiedList): void {
     const copy = (event: ClipboardEvent) => {
       const { virtualizer, messages, hasMore } = latest.current;
       const selected = virtualizer.selectedRows;
-      const range = getSelection()?.getRangeAt(0);
-      if (!range || !selected || event.defaultPrevented) return;
+      const selection = getSelection();
+      if (!selected || !selection?.rangeCount || event.defaultPrevented) return;
+      const range = selection.getRangeAt(0);
       if (hasMore && range.startContainer === container) {
         event.preventDefault();
         virtualizer.readAll(() => {
