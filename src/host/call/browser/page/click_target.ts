@@ -84,16 +84,21 @@ export async function findClickTarget(
   }
 
   function listControls(): Bearer[] {
-    const ATTRIBUTES = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
+    const ATTRIBUTES = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title', 'alt'];
+    const bare = tools.squeeze(wanted);
     /** Saves reading the names of all controls of a large page. */
     function mayBear(control: PageElement): boolean {
       if (role && tools.roleOf(control).toLowerCase() !== role.toLowerCase()) return false;
       if (control.localName === 'label') return control.control !== null;
-      const text = clean(control.textContent);
-      const isNamedInside = text && control.getRootNode() === document && !tools.isField(control);
-      if (!wanted || !isNamedInside || control.hasAttribute('aria-labelledby')) return true;
-      const names = [text, ...ATTRIBUTES.map((name) => control.getAttribute(name) ?? '')];
-      return tools.squeeze(names.join(' ')).includes(tools.squeeze(wanted));
+      const isNative = /^(input|textarea)$/.test(control.localName) || !tools.isEditable(control);
+      const isPlain = isNative && !control.shadowRoot && control.getRootNode() === document;
+      if (!wanted || !isPlain || control.hasAttribute('aria-labelledby')) return true;
+      const naming = [control, ...tools.labelsOf(control), ...control.querySelectorAll('img')];
+      const names = naming.flatMap((one) => [
+        one.textContent,
+        ...ATTRIBUTES.map((name) => one.getAttribute(name)),
+      ]);
+      return tools.squeeze([...names, control.value].join(' ')).includes(bare);
     }
     // What takes the presses may be transparent, over what one sees of it.
     const controls = tools.findInteractive(mayBear, role ? tools.isLarge : tools.isVisible);
@@ -209,7 +214,7 @@ export async function findClickTarget(
   while (wanted || role) {
     found = search();
     if ((found && 'target' in found) || page.performance.now() > end) break;
-    await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
+    await tools.pause();
   }
   if (found && 'target' in found) return found;
   const selected = selector ? tools.queryDeep(selector).find((match) => tools.isVisible(match)) : undefined;

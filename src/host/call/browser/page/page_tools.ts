@@ -130,7 +130,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   /** What a label says of a field that goes by something else, such as an example of what to write. */
   function fieldLabelOf(element: PageElement): string {
     const label = isField(element) ? (outerLabelsOf(element)[0] ?? '').slice(0, 60) : '';
-    return label === labelOf(element) ? '' : label;
+    return label && label !== labelOf(element) ? label : '';
   }
 
   function labelOf(element: PageElement): string {
@@ -541,6 +541,11 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return isOver || holds(element, focused) ? focused : element;
   }
 
+  /** Lets the page go on, after which it may have other labels. */
+  async function pause(): Promise<void> {
+    await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
+    labels = undefined;
+  }
   /**
    * Answers where a click reaches the element, or what lies over it. Covers that only pass by get a moment to do so.
    */
@@ -551,7 +556,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     for (let attempt = 0; attempt < 8; attempt += 1) {
       const point = findPoint(element, words);
       if (point) return point;
-      await new Promise<void>((resolve) => page.setTimeout(resolve, 100));
+      await pause();
     }
     const { x, y } = revealCentre(element);
     const cover = findAt(x, y);
@@ -571,6 +576,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     isLarge,
     isVisible,
     hasBox,
+    labelsOf,
     labelOf,
     fieldLabelOf,
     isContentEditable,
@@ -607,6 +613,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     isOneThing,
     isLaid,
     isCovered,
+    pause,
     aimAt,
   };
 }
