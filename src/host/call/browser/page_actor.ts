@@ -190,6 +190,8 @@ export class PageActor {
     if ('target' in found) return found.target;
     if ('rivals' in found)
       throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().severalFields(found.needle)}${found.rivals}`);
+    if ('disabled' in found)
+      throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().disabled(found.disabled)}`);
     if ('cover' in found)
       throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().covered(found.label, found.cover)}`);
     throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || browserTexts().none}`);

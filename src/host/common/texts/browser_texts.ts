@@ -19,6 +19,7 @@ export const browserTexts = createHostTexts({
     notWritten: (label: string) => `文本未能写入目标输入框（${label}）`,
     covered: (label: string, cover: string) =>
       `“${label}”被${cover ? `“${cover}”` : '其他内容'}遮挡，无法操作`,
+    disabled: (label: string) => `“${label}”已停用，无法点击`,
     vanished: (label: string) => `“${label}”已不在页面上`,
     noFileInput: '未找到可用于上传的文件选择框 <input type="file">',
     proxyStays: (tabId: string) => `标签页 ${tabId} 分区不可变更，请指定 newTab=true 新建代理标签`,
@@ -44,6 +45,7 @@ export const browserTexts = createHostTexts({
     notWritten: (label: string) => `The text did not get into the field (${label})`,
     covered: (label: string, cover: string) =>
       `“${label}” can’t be reached: ${cover ? `“${cover}”` : 'something else'} lies over it`,
+    disabled: (label: string) => `“${label}” is disabled and can’t be pressed`,
     vanished: (label: string) => `“${label}” is no longer on the page`,
     noFileInput: 'This page has no <input type="file"> to upload with',
     proxyStays: (tabId: string) =>

@@ -57,6 +57,10 @@ const pages: Record<string, string> = {
     <form onsubmit="document.title = 'question'; return false"><span id="part"></span><button>Send</button></form><script>
       part.attachShadow({ mode: 'open' }).innerHTML = '<input aria-label="Question">';
     </script>`,
+  // The first takes presses only once its page has looked at the words.
+  '/disabled': `<input aria-label="Name" oninput="setTimeout(() => { pay.disabled = false; }, 200)">
+    <button id="pay" disabled onclick="document.title = 'paid'">Pay</button><button onclick="document.title = 'later'">Pay later</button>
+    <button disabled style="pointer-events: none">Save</button><button onclick="document.title = 'as'">Save as</button>`,
   '/full': `${Array.from({ length: 40 }, (_, index) => `<a href="#${index}">Link ${index}</a>`).join(' ')}
     <div style="position: fixed; bottom: 0"><button>Agree</button></div>`,
   '/asking': `<button onclick="document.title = confirm('Delete all?')">Delete</button>`,
@@ -241,6 +245,17 @@ it('presses what bears the whole name, lies on top or belongs to what was writte
     await act('/forms', ['/type', question], link('Send')),
     await act('/forms', ['/type', { ...question, submit: true }]),
   ]).toEqual(['CherryDeletesure', 'Namesaved', 'question', 'question']);
+});
+
+it('presses no disabled button, nor another one in its place', async () => {
+  const press = (text: string): [string, object] => ['/click', { text }];
+  const refusal = (label: string) => `[ELEMENT_NOT_FOUND] “${label}”已停用，无法点击`;
+  expect([
+    await act('/disabled', press('Pay')),
+    await act('/disabled', ['/click', { selector: '#pay' }]),
+    await act('/disabled', press('Save')),
+    await act('/disabled', ['/type', { label: 'Name', text: 'Ada' }], press('Pay')),
+  ]).toEqual([refusal('Pay'), refusal('Pay'), refusal('Save'), 'paid']);
 });
 
 it('tells first what lies on top of a full page', async () => {

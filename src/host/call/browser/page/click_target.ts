@@ -8,11 +8,12 @@ export interface ActionTarget extends ViewPoint {
   ref?: string;
 }
 
-/** What a search in the page answers: the element's place, what lies over it or is there instead, or all that could be meant. */
+/** What a search in the page answers: the element's place, why it takes no press, what is there instead, or all that could be meant. */
 export type Found<Target> =
   | { target: Target }
   | { candidates: string }
   | { label: string; cover: string }
+  | { disabled: string }
   | { rivals: string; needle: string };
 
 interface ClickLocators {
@@ -136,6 +137,8 @@ export async function findClickTarget(
     const isOther = (under: PageElement) => !holds(under, element) && !tools.isOneThing(element, under);
     return place >= 0 && stack.slice(place).some(isOther);
   }
+  /** It can still be pointed at, as to read why. */
+  const isDisabled = (pressed: PageElement) => !hover && pressed.matches(':disabled, [aria-disabled="true"]');
   const focused = tools.findFocused();
   const form = focused && tools.findForm(focused);
   const [BUTTON, OTHER, FIELD] = [0, 1, 2];
@@ -145,7 +148,7 @@ export async function findClickTarget(
     const isWritten = pressed && (tools.isEditable(pressed) || pressed.localName === 'select');
     const isButton = pressed?.matches('button, [role="button"], input');
     return [
-      !pressed || pressed.matches(':disabled, [aria-disabled="true"]'),
+      !pressed || isDisabled(pressed),
       !isSending,
       isOver(element) ? 0 : tools.isLaid(element) ? 1 : 2,
       isWritten ? FIELD : isButton ? BUTTON : OTHER,
@@ -153,9 +156,11 @@ export async function findClickTarget(
     ];
   }
 
-  const answer = (element: PageElement, point: ViewPoint): Found<ActionTarget> => ({
-    target: { ...point, label: labelOf(element) || ref || selector || 'element', ref: tools.refOf(element) },
-  });
+  function answer(element: PageElement, point = tools.findPoint(element)): Found<ActionTarget> {
+    const label = labelOf(element) || ref || selector || 'element';
+    if (isDisabled(findPressed(element) ?? element)) return { disabled: label };
+    return { target: { ...(point ?? tools.revealCentre(element)), label, ref: tools.refOf(element) } };
+  }
   /** What lies over it, unless it is cut off or outside the page. */
   function findCover(element: PageElement): PageElement | undefined {
     const centre = tools.revealCentre(element);
@@ -192,6 +197,8 @@ export async function findClickTarget(
       const point = tools.findPoint(element, wanted);
       if (point && (pressed || isForPress(element, point))) return answer(element, point);
       const cover = !point && !covered && pressed && findCover(element);
+      // Some of them let every press through to what is behind.
+      if (cover && isDisabled(pressed)) return answer(element);
       if (cover) covered = { ranks, found: { label: labelOf(element), cover: labelOf(cover) } };
     }
     return covered?.found;
@@ -207,17 +214,16 @@ export async function findClickTarget(
   }
 
   const known = tools.resolveRef(ref);
-  if (known) return answer(known, tools.findPoint(known) ?? tools.revealCentre(known));
   let found: Found<ActionTarget> | undefined;
-  // The page may be about to open its list or dialog.
+  // The page may be about to open its list or dialog, or to let the button be pressed.
   const end = page.performance.now() + 500;
-  while (wanted || role) {
-    found = search();
+  while (known || wanted || role) {
+    found = known ? answer(known) : search();
     if ((found && 'target' in found) || page.performance.now() > end) break;
     await tools.pause();
   }
-  if (found && 'target' in found) return found;
+  if (found && (known || 'target' in found)) return found;
   const selected = selector ? tools.queryDeep(selector).find((match) => tools.isVisible(match)) : undefined;
-  if (selected) return answer(selected, tools.findPoint(selected) ?? tools.revealCentre(selected));
+  if (selected) return answer(selected);
   return found ?? { candidates: tools.listCandidates() };
 }
