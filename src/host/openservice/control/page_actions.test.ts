@@ -90,6 +90,7 @@ const pages: Record<string, string> = {
       <input role="combobox" style="opacity: 0; width: 100%"></span><span style="display: block; pointer-events: none">Pick a fruit</span></div>
     <label for="tree">Tree</label><div class="card" onmousedown="document.title = 'trees'"><span style="position: absolute; inset: 0 20px 0 0">
       <input role="combobox" id="tree" style="width: 100%"></span><span style="display: block; position: relative">Oak</span></div>
+    <button onclick="document.title = 'cancelled'"><i style="position: absolute; width: 1px; height: 1px; overflow: hidden">İptal</i>✕</button>
     <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
@@ -283,6 +284,7 @@ it('presses what takes the press of what one sees', async () => {
     'Log out',
     'Pick a fruit',
     'Tree',
+    'İptal',
   ];
   for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
   const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
@@ -299,6 +301,7 @@ it('presses what takes the press of what one sees', async () => {
     'Log out': 'left',
     'Pick a fruit': 'fruits',
     Tree: 'trees',
+    İptal: 'cancelled',
   });
 });
 

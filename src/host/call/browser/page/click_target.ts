@@ -74,7 +74,7 @@ export async function findClickTarget(
   }
   function listTexts(): Bearer[] {
     if (!wanted || role) return [];
-    const ranges = tools.listRoots().flatMap((root) => tools.findWords(wanted, root));
+    const ranges = tools.listRoots().flatMap((root) => tools.findWords(needle, root));
     return ranges.flatMap((range) => {
       const { startContainer, endContainer, commonAncestorContainer } = range;
       const node = startContainer === endContainer ? startContainer.parentNode : commonAncestorContainer;
@@ -86,7 +86,7 @@ export async function findClickTarget(
 
   function listControls(): Bearer[] {
     const ATTRIBUTES = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title', 'alt'];
-    const bare = tools.squeeze(wanted);
+    const bare = tools.squeeze(needle);
     /** Saves reading the names of all controls of a large page. */
     function mayBear(control: PageElement): boolean {
       if (role && tools.roleOf(control).toLowerCase() !== role.toLowerCase()) return false;
@@ -194,7 +194,7 @@ export async function findClickTarget(
       const isLess =
         covered && (ranks[0] > covered.ranks[0] || (ranks[3] === FIELD && covered.ranks[3] !== FIELD));
       if (isLess) break;
-      const point = tools.findPoint(element, wanted);
+      const point = tools.findPoint(element, needle);
       if (point && (pressed || isForPress(element, point))) return answer(element, point);
       const cover = !point && !covered && pressed && findCover(element);
       // Some of them let every press through to what is behind.

@@ -447,12 +447,9 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return hit !== undefined && !holds(hit, element) && !isReachedBy(element, hit);
   }
 
-  /** Without blanks, and in lower case where that keeps each letter's place. */
-  function squeeze(words: string): string {
-    const bare = words.replace(/\s+/g, '');
-    const lower = bare.toLowerCase();
-    return lower.length === bare.length ? lower : bare;
-  }
+  /** Without blanks and in lower case, where each letter keeps its place: the Turkish İ would become two. */
+  const squeeze = (words: string): string =>
+    words.replace(/\s+/g, '').replace(/[^İ]+/g, (part) => part.toLowerCase());
   /** Every place where the words stand, whatever elements they go over; without words, every text. */
   function findWords(words: string, root: PageRoot): PageRange[] {
     const wanted = squeeze(words);
@@ -489,9 +486,12 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
     return found;
   }
-  /** The lines of a text that one can see and press. */
-  const linesOf = (range: PageRange) =>
-    [...range.getClientRects()].filter(({ width, height }) => width >= 4 && height >= 4);
+  /** The lines of a text that one can see and press. What is said to screen readers alone stands in a box of one pixel. */
+  function linesOf(range: PageRange): PageBox[] {
+    const around = range.startContainer.parentNode as PageElement;
+    if (around.nodeType === 1 && hasBox(around) && !isLarge(around)) return [];
+    return [...range.getClientRects()].filter(({ width, height }) => width >= 4 && height >= 4);
+  }
 
   /**
    * Where a click reaches the element: at these words, if it has them. A label and its control are one, but by a
