@@ -118,6 +118,7 @@ test('tells of the latest answers, but of no member’s that the lead has told',
   await tell(2, 'team_member_list {}');
   await expect.poll(answering, PATIENCE).toEqual([scheduleId, cleo]);
   await post('member/lead', { teamId, memberId: lead });
+  await post('schedules/remove', { teamId, scheduleId });
 });
 
 test('has members write side by side what the user allows, and the lead sum it up', async () => {

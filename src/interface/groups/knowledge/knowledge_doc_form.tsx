@@ -349,7 +349,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
       }}
     >
       {/* What saves the document stays in sight however long that is, unless the window is low and needs the room. */}
-      <header className="-top-panel [@media(height>=600px)]:sticky z-10 -my-item-gap flex flex-wrap items-center gap-x-panel gap-y-item-gap bg-background py-item-gap">
+      <header className="-top-panel [@media(height>=450px)]:sticky z-10 -my-item-gap flex flex-wrap items-center gap-x-panel gap-y-item-gap bg-background py-item-gap">
         <div className="flex min-w-preset flex-1 flex-wrap items-center gap-item-gap">
           <h2 className="min-w-none truncate font-semibold text-base">
             {doc ? doc.title || texts.editTitle : texts.newTitle}

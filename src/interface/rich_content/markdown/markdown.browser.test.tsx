@@ -102,7 +102,7 @@ test('colours code once its fence is closed, and copies it as it was written', a
   const code = 'const a = "<b>";\n';
   show(`\`\`\`ts\n${code}`, { streaming: true });
   await expect.element(page.getByTestId('code-block')).toHaveTextContent('const a');
-  expect(find('pre span')).toBeNull();
+  expect(find('pre [class^=hljs]')).toBeNull();
   show(`\`\`\`ts\n${code}\n\`\`\``);
   await vi.waitFor(() => expect(find('.hljs-keyword')?.textContent).toBe('const'), { timeout: 10_000 });
   expect(find('pre')?.textContent).toBe(code);
