@@ -166,13 +166,13 @@ export class AgentBrowser {
       });
     const watch = async (): Promise<never> => {
       await pause(timeoutMs - ANSWER_MS);
-      const obstacle = await this.page?.view.findObstacle(ANSWER_MS);
+      const obstacle = await this.page?.view.page.findObstacle(ANSWER_MS);
       if (obstacle === 'scripts') throw this.giveUp(obstacle);
       // Whatever else it is, the work itself may notice it when the time is up.
       await pause(1.2 * ANSWER_MS);
       for (;;) {
         await pause(CHECK_MS);
-        const last = await this.page?.view.findObstacle(ANSWER_MS);
+        const last = await this.page?.view.page.findObstacle(ANSWER_MS);
         if (last) throw this.giveUp(last);
       }
     };
@@ -347,8 +347,8 @@ export class AgentBrowser {
   private giveUp(obstacle: ViewObstacle): Error {
     const { tab, view } = this.page ?? {};
     // Nobody but the agents would end a page of theirs.
-    const isOwn = tab && this.browser.agentTabs.isManaged(tab.id) && !view?.isInUse;
-    if (obstacle === 'scripts' && isOwn) void view?.endStuckPage();
+    const isOwn = tab && this.browser.agentTabs.isManaged(tab.id) && !view?.page.isInUse;
+    if (obstacle === 'scripts' && isOwn) void view?.page.endStuckPage();
     return new Error(`[TIMEOUT] ${OBSTACLES[obstacle]}`);
   }
 
@@ -378,7 +378,7 @@ export class AgentBrowser {
       this.page = page;
       const { tab, view } = page;
       agentTabs.remember(sessionId, tab.id, tab.proxyKey);
-      if (forceReload || view.getUrl() !== url || view.getLastLoadError())
+      if (forceReload || view.page.url !== url || view.getLastLoadError())
         await this.load(page, url, leftMs());
       return page;
     };
@@ -433,8 +433,8 @@ export class AgentBrowser {
         .find(
           ({ tab, view, openerId = '', isHeldByOpener }) =>
             tab.proxyKey === proxyKey &&
-            hostOf(view.getUrl()) === hostOf(url) &&
-            !view.isWrittenIn &&
+            hostOf(view.page.url) === hostOf(url) &&
+            !view.page.isWrittenIn &&
             !agentTabs.isUsers(tab.id) &&
             !(isHeldByOpener && this.browser.findTab(openerId)),
         );
@@ -471,11 +471,13 @@ export class AgentBrowser {
       await reader.extractPageSnapshot({ ...options, maxChars: budget.maxChars }),
     );
     const redirectChain = view.getRedirectChain();
-    const questions = withoutCredentials(view.takeUnseenAnswers()).map(({ type, message, isAccepted }) => ({
-      type,
-      message: message.slice(0, LONGEST_QUESTION),
-      ...(type !== 'alert' && { answer: isAccepted ? ('yes' as const) : ('no' as const) }),
-    }));
+    const questions = withoutCredentials(view.page.takeUnseenAnswers()).map(
+      ({ type, message, isAccepted }) => ({
+        type,
+        message: message.slice(0, LONGEST_QUESTION),
+        ...(type !== 'alert' && { answer: isAccepted ? ('yes' as const) : ('no' as const) }),
+      }),
+    );
     const url = snapshot.url || tab.shownUrl;
     return {
       sessionId,

@@ -234,16 +234,16 @@ export class InAppBrowserOrchestrator {
   }
 
   goBack(): void {
-    this.activePage()?.view.goBack();
+    this.activePage()?.view.page.goBack();
   }
 
   goForward(): void {
-    this.activePage()?.view.goForward();
+    this.activePage()?.view.page.goForward();
   }
 
   reload(): void {
     const { tab, view } = this.activePage() ?? {};
-    if (tab && !view?.getUrl()) void this.loadFirst(tab.id, tab.url);
+    if (tab && !view?.page.url) void this.loadFirst(tab.id, tab.url);
     else view?.reload();
   }
 
@@ -275,7 +275,7 @@ export class InAppBrowserOrchestrator {
     const { openerId } = page;
     // It doesn't end by itself, so nobody waits for it.
     page.openerId = undefined;
-    await page.view.leave(() => {
+    await page.view.page.leave(() => {
       // Beside a conversation it may have been the only page, and nothing shows it any more.
       if (!this.collection.isVisible) this.options.present();
       this.reveal(tabId, true);
@@ -288,7 +288,7 @@ export class InAppBrowserOrchestrator {
   async listUnsavedPages(): Promise<string[]> {
     const titles = await Promise.all(
       [...this.pages.values()].map(async ({ tab, view }) =>
-        (await view.warnsOfLeaving().catch(() => false)) ? tab.title || tab.url : undefined,
+        (await view.page.warnsOfLeaving().catch(() => false)) ? tab.title || tab.url : undefined,
       ),
     );
     return titles.filter((title) => title !== undefined);
@@ -301,7 +301,7 @@ export class InAppBrowserOrchestrator {
     this.pages.delete(tabId);
     this.agentTabs.forgetTab(tabId);
     page?.view.detach();
-    page?.view.close();
+    page?.view.page.close();
     if (nextActiveTabId) this.activateTab(nextActiveTabId);
     this.broadcastState();
     if (this.pages.size === 0) this.followSize(false);
@@ -334,13 +334,13 @@ export class InAppBrowserOrchestrator {
     const pages = [...this.pages.values()];
     this.pages.clear();
     this.collection.clear();
-    for (const { view } of pages) view.close();
+    for (const { view } of pages) view.page.close();
   }
 
   /** The user is writing in another tab, whose keys must not land in this one. */
   isUserElsewhere(tabId?: string): boolean {
     const active = this.activePage();
-    return this.collection.isVisible && active?.tab.id !== tabId && active?.view.holdsUser === true;
+    return this.collection.isVisible && active?.tab.id !== tabId && active?.view.page.holdsUser === true;
   }
 
   private usesProxy({ resolvedProxy, proxy }: OpenTabOptions): boolean {
@@ -407,7 +407,7 @@ export class InAppBrowserOrchestrator {
     }
     if (!this.collection.get(tab.id)) {
       // It was closed meanwhile.
-      this.pages.get(tab.id)?.view.close();
+      this.pages.get(tab.id)?.view.page.close();
       this.pages.delete(tab.id);
       return;
     }
@@ -425,8 +425,8 @@ export class InAppBrowserOrchestrator {
       warn('First page not loaded:', error);
       const message = messageOf(error);
       // The view tells of pages that fail. By now it may also show another one.
-      if (!page || page.view.getUrl() || isGivenUp(message)) return;
-      const { canGoBack, canGoForward } = page.view;
+      if (!page || page.view.page.url || isGivenUp(message)) return;
+      const { canGoBack, canGoForward } = page.view.page;
       page.tab.failLoading(redactProxyCredentials(message), canGoBack, canGoForward);
       this.broadcastState();
     }
@@ -435,7 +435,7 @@ export class InAppBrowserOrchestrator {
   private createHooks({ tab, proxy, allowAuthInApp }: Omit<OpenTab, keyof TabPage>): TabViewHooks {
     const { id } = tab;
     const history = () => {
-      const { canGoBack = false, canGoForward = false } = this.pages.get(id)?.view ?? {};
+      const { canGoBack = false, canGoForward = false } = this.pages.get(id)?.view.page ?? {};
       return [canGoBack, canGoForward] as const;
     };
     const change = (apply: () => void) => {
@@ -461,7 +461,7 @@ export class InAppBrowserOrchestrator {
           void this.openTab({
             url,
             // Whoever writes in another page isn't to go on in this one.
-            activate: this.collection.activeTabId === id || !this.activePage()?.view.holdsUser,
+            activate: this.collection.activeTabId === id || !this.activePage()?.view.page.holdsUser,
             revealViewport: this.collection.isVisible,
             allowDuplicate: isUnique,
             // On the way to a sign-in page there may be one of the site's own.
@@ -475,7 +475,7 @@ export class InAppBrowserOrchestrator {
         const [active, raised] = [this.activePage(), this.pages.get(id)];
         // Pages in the background go elsewhere by themselves, too, while the user writes in quite another one.
         const isRelated = raised?.openerId === active?.tab.id || active?.openerId === id;
-        if (active?.view.isInUse && isRelated) this.activateTab(id);
+        if (active?.view.page.isInUse && isRelated) this.activateTab(id);
       },
       onWillNavigate: (url, cancel) => {
         const navigation = classifyUrlNavigation(url);
@@ -500,7 +500,7 @@ export class InAppBrowserOrchestrator {
   /** A page wants to go where a tab may not. Other programs open only for what somebody does in the page. */
   private leave(tabId: string, url: string): void {
     const navigation = classifyUrlNavigation(url);
-    if (navigation.action === 'external-system' && this.pages.get(tabId)?.view.spendInput())
+    if (navigation.action === 'external-system' && this.pages.get(tabId)?.view.page.spendInput())
       void this.openOutside(navigation.url);
     else this.warnOfRefusal(refusalOf(url, 'asked for by a page'));
   }

@@ -80,7 +80,7 @@ export class PageActor {
     const label = `${browserTexts().press} · ${names.join('+')}`;
     return this.inTurn(async () => {
       await this.tab.cursor.update({ action: 'press', label }, true);
-      await this.tab.view.pressKey(key, modifiers);
+      await this.tab.page.pressKey(key, modifiers);
       if (key === 'Enter') await this.noteSending();
     });
   }
@@ -88,7 +88,7 @@ export class PageActor {
   async performScroll(deltaX: number, deltaY: number): Promise<void> {
     const label = `${browserTexts().scroll} · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
     await this.tab.cursor.update({ action: 'scroll', label });
-    await runInPage(this.tab.view, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
+    await runInPage(this.tab.page, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
   }
 
   /** Agents send several requests at once, and each needs the page's focus for itself. */
@@ -123,11 +123,11 @@ export class PageActor {
       y: target.y,
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
-    await tab.view.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
+    await tab.page.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target, locators.needle);
     if (hover) return target;
     await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
-    await tab.view.click(point);
+    await tab.page.click(point);
     await wait(CLICK_PAUSE_MS);
     await this.noteSending();
     return target;
@@ -135,7 +135,7 @@ export class PageActor {
 
   /** A press may have sent what the page was kept for. */
   private async noteSending(): Promise<void> {
-    if (await runInPage(this.tab.view, hasSentAll, null).catch(() => false)) this.tab.view.noteWriting(false);
+    if (await runInPage(this.tab.page, hasSentAll, null).catch(() => false)) this.tab.page.noteWriting(false);
   }
 
   private async type({
@@ -163,19 +163,19 @@ export class PageActor {
     const shownText = isPassword ? '•'.repeat(shown.length) : shown;
     await tab.cursor.update({ action: 'type', label: `${browserTexts().type} · ${shownText}` }, true);
     // A click would open its list in front of the user.
-    if (!isSelect) await tab.view.click(await this.aim(target));
+    if (!isSelect) await tab.page.click(await this.aim(target));
     const writing = { ref: target.ref ?? '', text, clear };
-    let outcome = await runInPage(tab.view, writeIntoField, writing);
+    let outcome = await runInPage(tab.page, writeIntoField, writing);
     if (outcome === 'editor' || outcome === 'part') {
-      await tab.view.write(text, clear, outcome === 'part');
-      outcome = await runInPage(tab.view, finishWriting, writing);
+      await tab.page.write(text, clear, outcome === 'part');
+      outcome = await runInPage(tab.page, finishWriting, writing);
     }
     if (outcome === 'refused') throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
     // The words may have led to another page.
-    const isKept = await runInPage(tab.view, keepsWords, { ...writing, submit }).catch(() => false);
-    tab.view.noteWriting(isKept);
+    const isKept = await runInPage(tab.page, keepsWords, { ...writing, submit }).catch(() => false);
+    tab.page.noteWriting(isKept);
     if (submit) {
-      await runInPage(tab.view, submitField, writing);
+      await runInPage(tab.page, submitField, writing);
       await wait(CLICK_PAUSE_MS);
     }
     return target;
@@ -186,7 +186,7 @@ export class PageActor {
     input: Input,
     failure: string,
   ): Promise<Target> {
-    const found: Found<Target> = await this.names.runInPage(this.tab.view, find, input);
+    const found: Found<Target> = await this.names.runInPage(this.tab.page, find, input);
     if ('target' in found) return found.target;
     if ('rivals' in found)
       throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().severalFields(found.needle)}${found.rivals}`);
@@ -200,14 +200,14 @@ export class PageActor {
   /** The page may have moved since, or laid something over the target. */
   private async aim({ x, y, ref, label }: ActionTarget, words = ''): Promise<ViewPoint> {
     if (!ref) return { x: Math.round(x), y: Math.round(y) };
-    const aimed = await runInPage(this.tab.view, aimAtRef, { ref, words });
+    const aimed = await runInPage(this.tab.page, aimAtRef, { ref, words });
     if (aimed && 'x' in aimed) return aimed;
     const reason = browserTexts()[aimed ? 'covered' : 'vanished'](label, aimed?.cover ?? '');
     throw new Error(`[ELEMENT_NOT_FOUND] ${reason}`);
   }
 
   private async describePoint({ x, y }: ViewPoint): Promise<ActionTarget> {
-    const label = await runInPage(this.tab.view, labelAt, { x, y }).catch(() => '');
+    const label = await runInPage(this.tab.page, labelAt, { x, y }).catch(() => '');
     return { x, y, label: label || `(${Math.round(x)}, ${Math.round(y)})` };
   }
 }

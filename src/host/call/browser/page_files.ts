@@ -94,7 +94,7 @@ export class PageFiles {
     if (isAsked) await this.answerChooser(files, input);
     else {
       const locators = { ref: trim(input.ref), selector: trim(input.selector) };
-      if (!(await this.tab.view.setFiles(buildPageScript(findFileInput, locators), files)))
+      if (!(await this.tab.page.setFiles(buildPageScript(findFileInput, locators), files)))
         throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().noFileInput}`);
     }
     await this.tab.waitForIdle(2000);
@@ -108,7 +108,7 @@ export class PageFiles {
     let taken: ViewDownload | undefined;
     let stop = () => {};
     const outcome = new Promise<BrowserDownloadResult>((resolve, reject) => {
-      stop = this.tab.view.downloadStarted.subscribe((download) => {
+      stop = this.tab.page.downloadStarted.subscribe((download) => {
         stop();
         taken = download;
         this.store(download, input).then(resolve, reject);
@@ -129,14 +129,14 @@ export class PageFiles {
   /** Always shows the agent's pointer, also where no agent has been yet. */
   async capturePng(): Promise<CapturedPng> {
     await this.tab.cursor.render();
-    return { png: await this.tab.view.capturePng(), ...this.tab.getViewport() };
+    return { png: await this.tab.page.capturePng(), ...this.tab.getViewport() };
   }
 
   private async answerChooser(files: string[], input: BrowserUploadInput): Promise<void> {
     const timeoutMs = limitTime(input.timeoutMs, 15_000, 500, 60_000);
     let stop = () => {};
     const answered = new Promise<void>((resolve, reject) => {
-      stop = this.tab.view.takeFileChooser((chooser) => {
+      stop = this.tab.page.takeFileChooser((chooser) => {
         chooser.choose(files).then(resolve, reject);
       });
     });
@@ -154,7 +154,7 @@ export class PageFiles {
   }
 
   private async fetchFile(url: string): Promise<void> {
-    await this.tab.view.download(url).catch((error) => {
+    await this.tab.page.download(url).catch((error) => {
       throw new Error(`[BROWSER_ERROR] ${messageOf(error)}`);
     });
   }

@@ -21,6 +21,6 @@ export function createTabPage(
 ): TabPage {
   const view = new TabViewAdapter(page, hooks);
   const actor = new PageActor(view, names);
-  const reader = new PageReader(view.view, session, names);
+  const reader = new PageReader(page, session, names);
   return { view, actor, reader, files: new PageFiles(view, actor) };
 }

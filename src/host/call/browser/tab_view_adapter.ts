@@ -54,27 +54,11 @@ export class TabViewAdapter {
   private loadError: string | null = null;
 
   constructor(
-    readonly view: ViewPort,
+    readonly page: ViewPort,
     hooks: TabViewHooks,
   ) {
-    this.cursor = new AgentCursor(view);
+    this.cursor = new AgentCursor(page);
     this.wire(hooks);
-  }
-
-  get canGoBack(): boolean {
-    return this.view.canGoBack;
-  }
-
-  get canGoForward(): boolean {
-    return this.view.canGoForward;
-  }
-
-  getUrl(): string {
-    return this.view.url;
-  }
-
-  getTitle(): string {
-    return this.view.title;
   }
 
   getRequestedUrl(): string {
@@ -90,13 +74,8 @@ export class TabViewAdapter {
   }
 
   getViewport(): { width: number; height: number } {
-    const { width, height } = this.view.getBounds();
+    const { width, height } = this.page.getBounds();
     return { width: width || DEFAULT_VIEWPORT.width, height: height || DEFAULT_VIEWPORT.height };
-  }
-
-  /** See `ViewPort`. */
-  spendInput(): boolean {
-    return this.view.spendInput();
   }
 
   /** See `ViewPort`. */
@@ -104,51 +83,20 @@ export class TabViewAdapter {
     this.requestedUrl = url;
     this.redirectChain = [url];
     this.loadError = null;
-    await this.view.loadUrl(url, options);
+    await this.page.loadUrl(url, options);
   }
 
   reload(): void {
     this.redirectChain = [];
-    this.view.reload();
+    this.page.reload();
   }
-
-  goBack(): void {
-    this.view.goBack();
-  }
-
-  goForward(): void {
-    this.view.goForward();
-  }
-
-  close(): void {
-    this.view.close();
-  }
-
-  /** See `ViewPort`. */
-  get isWrittenIn(): boolean {
-    return this.view.isWrittenIn;
-  }
-
-  get isInUse(): boolean {
-    return this.view.isInUse;
-  }
-
-  get holdsUser(): boolean {
-    return this.view.holdsUser;
-  }
-
-  findObstacle = (limitMs: number) => this.view.findObstacle(limitMs);
-  endStuckPage = () => this.view.endStuckPage();
-  warnsOfLeaving = () => this.view.warnsOfLeaving();
-  takeUnseenAnswers = () => this.view.takeUnseenAnswers();
-  leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 
   /** By its name other pages could still load something into it. */
   forgetWindowName(): void {
     const forget = ({ page }: PageTools) => {
       page.name = '';
     };
-    runInPage(this.view, forget, null).catch(() => undefined);
+    runInPage(this.page, forget, null).catch(() => undefined);
   }
 
   attachTo(window: WindowPort): void {
@@ -168,12 +116,12 @@ export class TabViewAdapter {
 
   setBounds(bounds: ViewBounds): void {
     const y = bounds.height > 0 ? Math.max(TOP_EDGE, Math.round(bounds.y)) : bounds.y;
-    this.view.setBounds({ ...bounds, y });
+    this.page.setBounds({ ...bounds, y });
   }
 
   /** Completes when nothing loads or when the time is up. */
   async waitForIdle(timeoutMs = 8000): Promise<void> {
-    if (this.view.isDestroyed || !this.view.isLoading) return;
+    if (this.page.isDestroyed || !this.page.isLoading) return;
     await new Promise<void>((resolve) => {
       const finish = () => {
         clearTimeout(timer);
@@ -181,7 +129,7 @@ export class TabViewAdapter {
         resolve();
       };
       const timer = setTimeout(finish, timeoutMs);
-      const listeners = [this.view.loadingStopped.subscribe(finish), this.view.destroyed.subscribe(finish)];
+      const listeners = [this.page.loadingStopped.subscribe(finish), this.page.destroyed.subscribe(finish)];
     });
   }
 
@@ -203,8 +151,8 @@ export class TabViewAdapter {
 
   /** Shows a tab's title and address above the page, because the page covers the window there. */
   async setTabTooltip(tooltip: BrowserTabTooltipPayload): Promise<void> {
-    if (this.view.isDestroyed) return;
-    await runInPage(this.view, showTooltip, describeTooltip(tooltip)).catch(() => undefined);
+    if (this.page.isDestroyed) return;
+    await runInPage(this.page, showTooltip, describeTooltip(tooltip)).catch(() => undefined);
   }
 
   /** Asks until the page says yes, or for as long as the time allows. */
@@ -215,8 +163,8 @@ export class TabViewAdapter {
   ): Promise<boolean> {
     const end = performance.now() + timeoutMs;
     while (performance.now() <= end) {
-      if (this.view.isDestroyed) return false;
-      const answer = runInPage(this.view, test, input).catch(() => false);
+      if (this.page.isDestroyed) return false;
+      const answer = runInPage(this.page, test, input).catch(() => false);
       const limit = wait(end - performance.now(), false, { ref: false });
       if (await Promise.race([answer, limit])) return true;
       await wait(POLL_MS);
@@ -226,12 +174,12 @@ export class TabViewAdapter {
 
   private applyVisibility(): void {
     if (this.isMeantToShow && this.hostWindow && !this.hostWindow.isDestroyed)
-      this.view.showIn(this.hostWindow);
-    else this.view.hide();
+      this.page.showIn(this.hostWindow);
+    else this.page.hide();
   }
 
   private wire(hooks: TabViewHooks): void {
-    const { view } = this;
+    const { page } = this;
     const last: Record<'title' | 'icon' | 'url', string | undefined> = {
       title: undefined,
       icon: '',
@@ -245,35 +193,35 @@ export class TabViewAdapter {
     const redrawCursor = () => {
       if (this.cursor.state.visible) void this.cursor.render();
     };
-    view.loadingStarted.subscribe(() => {
+    page.loadingStarted.subscribe(() => {
       this.loadError = null;
       hooks.onLoadingStart();
     });
-    view.loadingStopped.subscribe(() => {
+    page.loadingStopped.subscribe(() => {
       hooks.onLoadingStop();
       redrawCursor();
     });
-    view.loaded.subscribe(() => hooks.onLoadSuccess());
-    view.loadFailed.subscribe(({ description, code }) => {
+    page.loaded.subscribe(() => hooks.onLoadSuccess());
+    page.loadFailed.subscribe(({ description, code }) => {
       this.loadError = `[BROWSER_LOAD_FAILED] ${description || 'Page load failed'} (code=${code})`;
       hooks.onLoadFail(this.loadError);
     });
-    view.redirected.subscribe((url) => this.follow(url));
-    view.navigated.subscribe((url, isSameDocument) => {
+    page.redirected.subscribe((url) => this.follow(url));
+    page.navigated.subscribe((url, isSameDocument) => {
       if (!isSameDocument && this.redirectChain.length > 0) this.follow(url);
       // The next document may have the same title, or none, and is then named after its own address.
       if (!isSameDocument) last.title = undefined;
       tellOnce('url', url, (value) => hooks.onNavigated(value));
       redrawCursor();
     });
-    view.titleChanged.subscribe((title) => tellOnce('title', title, (value) => hooks.onTitleUpdated(value)));
-    view.iconChanged.subscribe((url) => tellOnce('icon', url, (value) => hooks.onFaviconUpdated(value)));
-    view.newWindowRequested.subscribe((...request) => hooks.onWindowOpen(...request));
-    view.raised.subscribe(() => hooks.onRaised());
-    view.navigationRequested.subscribe((event, url) =>
+    page.titleChanged.subscribe((title) => tellOnce('title', title, (value) => hooks.onTitleUpdated(value)));
+    page.iconChanged.subscribe((url) => tellOnce('icon', url, (value) => hooks.onFaviconUpdated(value)));
+    page.newWindowRequested.subscribe((...request) => hooks.onWindowOpen(...request));
+    page.raised.subscribe(() => hooks.onRaised());
+    page.navigationRequested.subscribe((event, url) =>
       hooks.onWillNavigate(url, () => event.preventDefault()),
     );
-    view.destroyed.subscribe((isLost) => hooks.onClosed(isLost));
+    page.destroyed.subscribe((isLost) => hooks.onClosed(isLost));
   }
 
   private follow(url: string): void {
