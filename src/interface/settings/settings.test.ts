@@ -256,7 +256,7 @@ it('clears caches and drafts, but nothing that the user has arranged', () => {
     Object.create({ removeItem: (key: string) => delete storage[key] }),
     {
       ...arranged,
-      'tessarin:composer_drafts:v1': '{}',
+      'tessarin:composer_drafts:v1:chat@window': '{}',
     },
   );
   clearStorage(storage);

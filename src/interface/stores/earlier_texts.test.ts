@@ -6,32 +6,20 @@ import { createMemoryPageStorage } from './testing/memory_storage';
 import { createTestWindows } from './testing/test_windows';
 
 it('finds what earlier versions have left, once', async () => {
-  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()];
-  const all = {
-    [`chat:1:sent:${first}`]: { text: 'sent', updatedAt: 2 },
-    [`chat:1:left:${first}`]: { text: 'left', updatedAt: 3 },
-    'chat:1': { text: 'unsent', updatedAt: 5 },
-  };
   const key = 'tessarin:composer_drafts:v1';
-  const sent = { text: 'sent later', updatedAt: 6, conversation: 'chat:1', state: 'sent', sessionId: 's' };
+  const sent = { text: 'sent', updatedAt: 6, conversation: 'chat:1', state: 'sent', sessionId: 's' };
   const storage = createMemoryPageStorage({
-    [key]: JSON.stringify(all),
-    [`${key}:${second}@closed`]: JSON.stringify(sent),
-    [`${key}:chat:1@closed`]: '{"text":"and since then","updatedAt":7}',
+    [`${key}:${crypto.randomUUID()}@closed`]: JSON.stringify(sent),
+    [`${key}:chat:1@closed`]: '{"text":"unsent","updatedAt":7}',
   });
   for (const _page of [1, 2]) moveEarlierTexts(storage);
   const windows = createTestWindows().open('a');
   const drafts = createComposerDraftStore(storage, new EventTarget(), undefined, windows);
-  expect(drafts.get('chat:1')?.text).toBe('left\nunsent\nand since then');
+  expect(drafts.get('chat:1')?.text).toBe('unsent');
   const messages = createSentMessageStore(storage, windows);
   const unheard = messages.listUnheard('chat:1');
-  expect(unheard.map(({ key: _key, ...message }) => message)).toEqual(
-    expect.arrayContaining([
-      { text: 'sent', sessionId: '', sentAtUnixMs: 2 },
-      { text: 'sent later', sessionId: 's', sentAtUnixMs: 6 },
-    ]),
-  );
+  expect(unheard).toEqual([{ key: expect.any(String), text: 'sent', sessionId: 's', sentAtUnixMs: 6 }]);
   for (const message of unheard) await messages.take(message.key);
   drafts.clear('chat:1');
-  expect(storage.all()).toEqual({ [key]: '{}' });
+  expect(storage.all()).toEqual({});
 });

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const DRAFT = 'tessarin:composer_drafts:v1';
+const DRAFT = 'tessarin:composer_drafts:v1:chat';
 const SENT = 'tessarin.seenVersion';
 
 function createEntries(): JournalEntries {

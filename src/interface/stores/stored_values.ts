@@ -33,8 +33,6 @@ const STORED_VALUES = {
   'tessarin.storage.journal': 'lasting',
 
   'tessarin:composer_drafts:v1:': 'cache',
-  /** Earlier versions have kept all drafts in one record. */
-  'tessarin:composer_drafts:v1': 'cache',
   'tessarin.sent.': 'cache',
   'tessarin.user.nickname': 'cache',
   'tessarin.user.avatar': 'cache',

@@ -9,7 +9,7 @@ import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
-import { unsavedTexts, useUnsaved, useUnsavedText } from '../../stores/unsaved_texts';
+import { useUnsaved, useUnsavedText } from '../../stores/unsaved_texts';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
@@ -36,9 +36,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const [category, setCategory] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   // Who writes may look something up elsewhere.
-  const [written, setWritten] = useUnsaved(`memory:${agentId}`, NOTHING_WRITTEN, (kept) =>
-    readWrittenMemory(kept, unsavedTexts.read(`edited_memory:${agentId}`)),
-  );
+  const [written, setWritten] = useUnsaved(`memory:${agentId}`, NOTHING_WRITTEN, readWrittenMemory);
   const { editedId, content } = written;
   const [keptTier, setTier] = useUnsavedText(`memory_tier:${agentId}`, 'episodic');
   const tier = [written.tier, keptTier].find(isMemoryTier) ?? 'episodic';

@@ -7,9 +7,8 @@ export const isMemoryTier = (value: unknown): value is AgentMemoryTier =>
 /** What stands in the form: the text last, and before it what it is for. */
 export const NOTHING_WRITTEN = { editedId: '', tier: '', content: '' };
 
-/** Earlier versions have kept the text alone, and apart from it which memory it changes. */
-export function readWrittenMemory(kept: unknown, earlierId: unknown): typeof NOTHING_WRITTEN {
-  const record = typeof kept === 'string' ? { editedId: earlierId, content: kept } : recordOf(kept);
+export function readWrittenMemory(kept: unknown): typeof NOTHING_WRITTEN {
+  const record = recordOf(kept);
   const [editedId, tier] = [textOf(record, 'editedId'), textOf(record, 'tier')];
   return { editedId, tier, content: textOf(record, 'content') };
 }
