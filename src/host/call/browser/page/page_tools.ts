@@ -410,7 +410,10 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       around = around.parentElement;
     }
     if (!field || !isEditable(field) || !isOneThing(words, field)) return undefined;
-    return isWithin(centreOf(words.getBoundingClientRect()), field) ? field : undefined;
+    // As long as nothing is typed there, it may be only as wide as its cursor.
+    const [drawn, box] = [words.getBoundingClientRect(), field.getBoundingClientRect()];
+    const isOver = box.left < drawn.left + drawn.width && box.left + box.width > drawn.left;
+    return isOver && box.top < drawn.bottom && box.bottom > drawn.top ? field : undefined;
   }
   /** Whether a click on what lies there is one on the element, or on what takes the clicks for it. */
   function isReachedBy(
