@@ -2,7 +2,7 @@ import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bri
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { type ChatStreamEnvelope, endsTurn } from '../../../shared/api/sessions/types';
+import { type ChatStreamEnvelope, tellsTurnEnd } from '../../../shared/api/sessions/types';
 import { joinChunks } from '../../domainservice/stream/joined_chunks';
 
 export interface QueuedPush {
@@ -48,9 +48,7 @@ type ChatPush = QueuedPush & { payload: ChatStreamEnvelope };
 const isChatPush = (push: QueuedPush): push is ChatPush => push.entry.channel === chatChannel;
 
 /** The end of a stream or turn must not wait for the rest of its batch. */
-export function isImmediateFlush(push: QueuedPush): boolean {
-  return isChatPush(push) && (push.payload.type !== 'event' || endsTurn(push.payload.event));
-}
+export const isImmediateFlush = (push: QueuedPush): boolean => isChatPush(push) && tellsTurnEnd(push.payload);
 
 /** Folds a push into the queue where it continues or replaces an earlier one, which keeps its place. */
 export function tryCoalesce(queue: QueuedPush[], push: QueuedPush): boolean {

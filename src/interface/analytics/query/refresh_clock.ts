@@ -1,4 +1,4 @@
-import { type ChatStreamEnvelope, endsTurn } from '../../../shared/api/sessions/types';
+import { type ChatStreamEnvelope, tellsTurnEnd } from '../../../shared/api/sessions/types';
 
 /** So long after a turn the daemon has written down what it took. */
 const TURN_SETTLED_MS = 4000;
@@ -34,8 +34,7 @@ export function followRefreshes(periodMs: number, surroundings: RefreshSurroundi
   restart();
   page.addEventListener('visibilitychange', followVisibility);
   const stopListening = onChatStreamEvent((envelope) => {
-    const isEnd = envelope.type === 'event' && endsTurn(envelope.event);
-    if (!isEnd || turnTimer !== undefined || page.hidden || !isRouteActive()) return;
+    if (!tellsTurnEnd(envelope) || turnTimer !== undefined || page.hidden || !isRouteActive()) return;
     turnTimer = setTimeout(() => {
       turnTimer = undefined;
       refresh();

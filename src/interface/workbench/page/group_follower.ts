@@ -3,7 +3,7 @@ import {
   type ChatStreamEnvelope,
   kindOfEvent,
   RELAYED_REQUEST_PREFIX,
-  type StreamEventKind,
+  tellsTurnEnd,
 } from '../../../shared/api/sessions/types';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { onChatStreamEvent } from '../../data/chat_operations';
@@ -18,16 +18,6 @@ import type { GroupCatalogue } from './group_catalogue';
 
 const EVENT_DELAY_MS = 500;
 const POLL_INTERVAL_MS = 8000;
-
-/** After these events the group's record or its sessions may be others. */
-const ENDS: ReadonlySet<unknown> = new Set<StreamEventKind | ChatStreamEnvelope['type']>([
-  'turn_completed',
-  'turn_failed',
-  'cancelled',
-  'task.result',
-  'completed',
-  'error',
-]);
 
 const toBindings = (sessions: readonly TeamAgentSession[]): TeamSessionBinding[] =>
   sessions.flatMap(({ role, memberId, sessionId, status }) =>
@@ -92,9 +82,9 @@ export function followGroup(teamId: string, surroundings: Surroundings): () => v
   /** The conversation tells itself how its turn goes on. What comes of one, and whose a new session is, must be read. */
   function followTurn(envelope: ChatStreamEnvelope): void {
     const { sessionId, requestId, type } = envelope;
-    const kind = type === 'event' && !envelope.event.memberId ? kindOfEvent(envelope.event) : type;
+    const kind = type === 'event' && !envelope.event.memberId && kindOfEvent(envelope.event);
     const isStart = kind === 'turn_started';
-    if (!isStart && !ENDS.has(kind)) return;
+    if (!isStart && kind !== 'task.result' && !tellsTurnEnd(envelope)) return;
     const seat = sessionLists.seatOf(sessionId);
     const isFollowed = store.ownsSession(teamId, sessionId);
     if (seat ? seat.teamId !== teamId : !isFollowed) {

@@ -3,10 +3,10 @@ import type { Agent } from '../../../shared/api/agent_records';
 import type { PendingApproval } from '../../../shared/api/sessions/approval_records';
 import {
   type ChatStreamEnvelope,
-  endsTurn,
   isChunk,
   kindOfEvent,
   RELAYED_REQUEST_PREFIX,
+  tellsTurnEnd,
 } from '../../../shared/api/sessions/types';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
@@ -164,8 +164,7 @@ export function createLiveActions(surroundings: Surroundings) {
       const kind = type === 'event' ? kindOfEvent(envelope.event) : undefined;
       const current = bySession.get(sessionId);
       const isDone = type === 'completed' || kind === 'turn_completed';
-      const isBrokenOff = type === 'error' || type === 'cancelled';
-      if (isDone || isBrokenOff || (type === 'event' && endsTurn(envelope.event))) {
+      if (isDone || tellsTurnEnd(envelope)) {
         if (seat || (current && !foreignIds.has(sessionId))) onWork(seat?.teamId);
         if (isDone && current?.hasAsked)
           begin(sessionId, { ...current, verbPhrase: answerPhrase(), isWaiting: true });

@@ -1,4 +1,5 @@
 import { type FailureDetails, failureDetails, messageOf } from '../failure';
+import { endsTurn } from './event_kind';
 import type { DeliveredStreamEvent } from './stream_event';
 
 /** Before a session's id: the request id of a turn that no stream of the window carries. */
@@ -31,3 +32,7 @@ export type ChatStreamEnvelope = StreamAddress &
     | { type: 'cancelled' }
     | ({ type: 'error' } & StreamFailure)
   );
+
+/** The principal agent's turn is over, or the stream that has carried it. */
+export const tellsTurnEnd = (envelope: ChatStreamEnvelope): boolean =>
+  envelope.type === 'event' ? endsTurn(envelope.event) : envelope.type !== 'todo_updated';
