@@ -27,7 +27,7 @@ import { followStopRequests } from '../session_chat/stop_requests';
 import { learnWhetherTaken } from '../session_chat/taken_messages';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { composerDraftStore } from '../stores/composer_draft_store';
-import { daemonStatus } from '../stores/daemon_status_store';
+import { isConnected } from '../stores/daemon_status_store';
 import { pageEvents } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -58,7 +58,6 @@ const INCUBATION_REASON = '初次孵化，请对照榜样完善自己的档案';
 function createAgentsWorkspace(spaceId: string) {
   const banner = createAgentsBanner();
   const selection = createAgentSelection(pageStorage, agentUnreadStore);
-  const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
   const grouping = createAgentGroupingStore(spaceId, pageStorage, pageEvents);
   const profiles = createAgentProfiles(spaceId, banner);
   const conversations = createAgentConversations({
@@ -272,14 +271,6 @@ function createAgentsWorkspace(spaceId: string) {
     if (!findAgent(selection.agentId.get())) followRoute();
   }
 
-  function followConnection(connected: boolean): void {
-    if (!connected) {
-      conversations.loseConnection();
-      return;
-    }
-    if (selection.agentId.get()) void loadSessions(selection.agentId.get(), { force: true });
-  }
-
   return {
     spaceId,
     banner,
@@ -372,6 +363,7 @@ function createAgentsWorkspace(spaceId: string) {
         followSessionNews({
           follow: followEvents,
           findConversation: conversations.findChat,
+          loseConnection: conversations.loseConnection,
           renew: conversations.renew,
         }),
         grouping.follow(),
@@ -390,7 +382,9 @@ function createAgentsWorkspace(spaceId: string) {
         profiles.profiles.listen(followAgents),
         profiles.follow(),
         followAgentModels(banner),
-        isConnected.subscribe(followConnection),
+        isConnected.subscribe((connected) => {
+          if (connected && agentId.get()) void loadSessions(agentId.get(), { force: true });
+        }),
       ];
       return () => {
         isOpen = false;

@@ -25,7 +25,7 @@ import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_store';
-import { daemonStatus } from '../stores/daemon_status_store';
+import { isConnected } from '../stores/daemon_status_store';
 import { readWhile } from '../stores/live_read';
 import { modelChoiceStore } from '../stores/model_choice_store';
 import { pageStorage } from '../stores/page_storage';
@@ -49,7 +49,6 @@ const draftKeyOf = (sessionId: string | null) => assistantDraftKey(getSpaceId(),
 
 /** The conversation with the built-in assistant, for as long as its screen is mounted. */
 export function createAssistantChat() {
-  const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
   /** The user's own name for the assistant, else the one of this language. */
   const name = computed(
     [assistantNameStore.name, activeLocale],
@@ -122,14 +121,6 @@ export function createAssistantChat() {
     return chat.send(submission, draft.said(submission, chat.sessionId.get()));
   }
 
-  function followConnection(connected: boolean): void {
-    if (connected) {
-      void sessions.loadSessions();
-    } else {
-      chat.loseConnection();
-    }
-  }
-
   const namesOfConversation = () =>
     [chat.sessionId.get(), ASSISTANT_PROJECT_ID].filter((name) => name !== null);
 
@@ -188,6 +179,7 @@ export function createAssistantChat() {
         followSessionNews({
           follow: chat.follow,
           findConversation: (sessionId) => (sessionId === chat.sessionId.get() ? chat : undefined),
+          loseConnection: chat.loseConnection,
           renew({ sessionId }) {
             if (sessionId !== chat.sessionId.get()) return;
             executionTaskPanel.close();
@@ -206,7 +198,9 @@ export function createAssistantChat() {
         followStopRequests(chat.stop),
         models.follow(),
         followRoute(),
-        isConnected.subscribe(followConnection),
+        isConnected.subscribe((connected) => {
+          if (connected) void sessions.loadSessions();
+        }),
         () => {
           for (const route of ROUTES) clearRouteBreadcrumb(route);
         },

@@ -12,7 +12,7 @@ import { isChildWindowRoute } from '../navigation/routes';
 import { getShellTexts } from '../navigation/shell_texts';
 import { installAnswerCopies } from '../rich_content/copying/answer_copies';
 import type { SidePanels } from '../rich_content/side_panels';
-import { daemonStatus } from '../stores/daemon_status_store';
+import { isConnected } from '../stores/daemon_status_store';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { startWindowLocale } from '../stores/window_locale';
 import { workspaceStore } from '../stores/workspace_store';
@@ -37,7 +37,6 @@ export function startWindowServices(
   panels: SidePanels,
 ): Removal {
   const { currentRouteId, currentParams } = router;
-  const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
 
   function startSidePanels(): Removal {
     const projects = createProjectChoice({

@@ -1,4 +1,4 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, computed, readonlyType } from 'nanostores';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/daemon_status';
 import { warnInDebugMode } from './debug_mode';
@@ -90,3 +90,5 @@ export function createDaemonStatusStore(client: DaemonStatusClient) {
 
 export const { daemonStatus, refreshDaemonStatus, ensureDaemonStatus, onDaemonReconnected } =
   createDaemonStatusStore({ getDaemonStatus, retryConnection, onDaemonStatusChanged });
+
+export const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');

@@ -1,5 +1,5 @@
 import { followSessionNews } from '../session_chat/session_news';
-import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
+import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
 import { providerList, textCatalog } from '../stores/text_models';
 import { activeLocale } from '../texts/active_locale';
@@ -50,10 +50,8 @@ export function createGroupLiveStore(storage: PageStorage) {
         followSessionNews({
           follow: createStreamFollower({ state, sessions, agents, goals }),
           findConversation: (sessionId) => state.sessions.get(sessionId)?.conversation,
+          loseConnection: sessions.loseConnection,
           renew: sender.renew,
-        }),
-        daemonStatus.listen((status) => {
-          if (status?.state !== 'connected') sessions.loseConnection();
         }),
         onDaemonReconnected(sessions.readAgain),
       ];
