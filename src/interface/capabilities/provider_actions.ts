@@ -41,8 +41,8 @@ export async function toggleProviderRecord(provider: ProviderRecord, enabled: bo
   }
 }
 
-/** Ends the waiting for a service that has not told its first models. */
-const waits = new Map<string, () => void>();
+/** By provider that has not told its first models: ends the retries. */
+const retryStops = new Map<string, () => void>();
 
 /** Later than the word that the provider is saved, which would cover it. */
 const tellFound = (count: number) =>
@@ -53,8 +53,8 @@ const tellFound = (count: number) =>
  * none to be had.
  */
 export async function findFirstModels(name: string, { isQuiet = false } = {}): Promise<void> {
-  waits.get(name)?.();
-  waits.delete(name);
+  retryStops.get(name)?.();
+  retryStops.delete(name);
   const provider = findProviderByName(listProviders(), name);
   if (!provider || provider.authType === 'oauth') return;
   const { modelObjects, protocols } = provider;
@@ -77,7 +77,7 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
   const { errorText, noticeText } = discovery.state.get();
   // The user may leave the window to start it.
   if (errorText)
-    waits.set(
+    retryStops.set(
       name,
       onWindowFocus(() => void findFirstModels(name, { isQuiet: true })),
     );

@@ -1,13 +1,13 @@
 /** A property of the document: where the shown page lets toasts begin, when that isn't below a header of the usual height. */
 export const TOASTS_TOP = '--toasts-top';
 
-const spared = new Set<HTMLElement>();
+const elementsAbove = new Set<HTMLElement>();
 
 function placeToasts(): void {
   const { style } = document.documentElement;
-  if (spared.size === 0) style.removeProperty(TOASTS_TOP);
+  if (elementsAbove.size === 0) style.removeProperty(TOASTS_TOP);
   else {
-    const bottoms = [...spared].map((element) => element.getBoundingClientRect().bottom);
+    const bottoms = [...elementsAbove].map((element) => element.getBoundingClientRect().bottom);
     style.setProperty(TOASTS_TOP, `${Math.max(...bottoms)}px`);
   }
 }
@@ -16,11 +16,11 @@ function placeToasts(): void {
 export function keepToastsBelow(element: HTMLElement | null): (() => void) | undefined {
   if (!element) return;
   const observer = new ResizeObserver(placeToasts);
-  spared.add(element);
+  elementsAbove.add(element);
   observer.observe(element);
   return () => {
     observer.disconnect();
-    spared.delete(element);
+    elementsAbove.delete(element);
     placeToasts();
   };
 }

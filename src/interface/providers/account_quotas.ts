@@ -11,7 +11,7 @@ export interface AccountQuota {
 /** The quota of each account of one provider: read once for each, and again for all when the user asks for it. */
 export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
   const quotas = map<Record<string, AccountQuota>>({});
-  const readIn = new Map<string, number>();
+  const readEpochs = new Map<string, number>();
 
   async function read(instanceName: string, accountId: string): Promise<void> {
     const waiting = { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true };
@@ -33,8 +33,8 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
     /** Reads the accounts that haven't been read in this epoch. */
     refresh(instanceName: string, accounts: readonly ProviderAccount[], epoch: number): void {
       for (const { accountId } of accounts) {
-        if (readIn.get(accountId) === epoch) continue;
-        readIn.set(accountId, epoch);
+        if (readEpochs.get(accountId) === epoch) continue;
+        readEpochs.set(accountId, epoch);
         read(instanceName, accountId);
       }
     },

@@ -71,7 +71,7 @@ export interface TurnStart {
   unnamedSessionId: '' | null;
   /** A message that waits to be said into a turn shows its files by their names. */
   namesFiles: boolean;
-  /** The fate of a message for the running turn where the answer names nothing but a turn. */
+  /** What became of a message for the running turn where the answer names nothing but a turn. */
   outcomeOfTurn: 'start' | 'steer';
   /** The session's turn has begun, or has ended, without the window knowing. */
   isConflict(failure: FailureDetails, reason: string): boolean;
@@ -90,15 +90,15 @@ export interface TurnStart {
 const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
 
 /** A message of the user on its way. */
-interface Saying {
+interface SendRequest {
   message: OutgoingMessage;
   draft?: SentDraft;
   /** The attempt that it repeats, and whose place it takes. */
   attemptId?: string;
 }
 
-/** The fate of a message for the running turn; `unknown` where the daemon has it, but the answer was lost. */
-type Fate = SendOutcome | 'unknown';
+/** What became of a message for the running turn; `unknown` where the daemon has it, but the answer was lost. */
+type SteerOutcome = SendOutcome | 'unknown';
 
 const hasContent = ({ text, parts }: ComposerSubmission) =>
   text.trim() !== '' || parts.some(({ type }) => type !== 'text');
@@ -114,18 +114,18 @@ export function createChatTurns(
   const { state, history } = conversation;
   let stopping: Promise<void> | null = null;
   /** The latest question as it was sent, and whether a turn that is in its way may take it. */
-  let asked: (Saying & { canJoin: boolean }) | null = null;
+  let lastRequest: (SendRequest & { canJoin: boolean }) | null = null;
 
   /** The message has got no answer. Answers whether the turn that was in its way has taken it. */
   async function reportFailure(requestId: string, failure: StreamFailure): Promise<boolean> {
     const described = describeFailedTurn(failure, options.getModel()?.servingModelId ?? null);
     const code = described.failedErrorCode ?? undefined;
     const isBusy = start.isConflict({ ...failure, code }, daemonFailures.sessionBusy);
-    const joining = isBusy && asked?.canJoin ? asked : null;
+    const joining = isBusy && lastRequest?.canJoin ? lastRequest : null;
     if (joining) {
       try {
-        const fate = await sayInto({ ...joining, draft: undefined });
-        tell(fate, { queued: 'messageQueued', steer: 'steered' });
+        const outcome = await sendIntoTurn({ ...joining, draft: undefined });
+        tell(outcome, { queued: 'messageQueued', steer: 'steered' });
         questions.hear(userMessageIdOf(requestId));
         questions.withdraw(requestId);
         return true;
@@ -133,7 +133,7 @@ export function createChatTurns(
         options.report('steer', formatErrorMessage(error));
       }
     }
-    const isWithdrawn = questions.withdrawRetry(requestId, asked?.attemptId);
+    const isWithdrawn = questions.withdrawRetry(requestId, lastRequest?.attemptId);
     if (!joining) options.report(isWithdrawn ? 'retry' : 'start', described.failedReason ?? '');
     if (!isWithdrawn) start.giveUp(requestId, described);
     return false;
@@ -175,12 +175,12 @@ export function createChatTurns(
     return startTurn({ message: toMessage(submission, sessionId, spaceId), draft, attemptId });
   }
 
-  async function startTurn(saying: Saying, canJoin = options.joinsRunningTurn): Promise<boolean> {
-    const { message, draft, attemptId = '' } = saying;
+  async function startTurn(request: SendRequest, canJoin = options.joinsRunningTurn): Promise<boolean> {
+    const { message, draft, attemptId = '' } = request;
     const requestId = makeRequestId();
     questions.keep(requestId, draft, attemptId);
     draft?.leave(message.sessionId);
-    asked = { ...saying, canJoin };
+    lastRequest = { ...request, canJoin };
     start.begin(requestId);
     changeMessages(state, (messages) =>
       withoutOldAttempts([
@@ -211,25 +211,25 @@ export function createChatTurns(
     const sessionId = knownSessionId();
     const spaceId = options.requireSpace();
     if (!hasContent(submission) || sessionId === null || !spaceId) return giveBack(draft);
-    const saying = { message: toMessage(submission, sessionId, spaceId), draft, attemptId };
+    const request = { message: toMessage(submission, sessionId, spaceId), draft, attemptId };
     try {
-      tell(await sayInto(saying), { queued: 'steerQueued' });
+      tell(await sendIntoTurn(request), { queued: 'steerQueued' });
       return true;
     } catch (error) {
       if (start.isConflict(failureDetails(error), daemonFailures.noActiveTurn)) {
         console.warn(STEER_CONFLICT, error);
         state.isTurnListed.set(false);
-        return startTurn(saying, false);
+        return startTurn(request, false);
       }
       options.report('steer', formatErrorMessage(error));
       return giveBack(draft);
     }
   }
 
-  function tell(fate: Fate, news: Partial<Record<Fate, ChatNews>>): void {
-    const told = news[fate];
+  function tell(outcome: SteerOutcome, news: Partial<Record<SteerOutcome, ChatNews>>): void {
+    const told = news[outcome];
     if (told && options.tell) options.tell(told);
-    else if (fate === 'queued') notify.info(formatMessage('chat.queueAutoDegraded'));
+    else if (outcome === 'queued') notify.info(formatMessage('chat.queueAutoDegraded'));
   }
 
   /** The message came too late for the running turn and has begun its own, of which the window may have heard more. */
@@ -248,7 +248,7 @@ export function createChatTurns(
   }
 
   /** Rejects where the daemon doesn't have the message. */
-  async function sayInto({ message, draft, attemptId }: Saying): Promise<Fate> {
+  async function sendIntoTurn({ message, draft, attemptId }: SendRequest): Promise<SteerOutcome> {
     const { sessionId } = message;
     draft?.leave(sessionId);
     const content = pendingSteerText(message, start.namesFiles);
@@ -257,7 +257,7 @@ export function createChatTurns(
     const pending = upsertPendingSteer({ ...shown, isSending: true });
     const clientPendingId = pending?.clientPendingId;
     let steerId: string | undefined;
-    let waits = false;
+    let isPending = false;
     const sentAt = Date.now();
     try {
       const answer = await client.steer(message).catch(async (error) => {
@@ -272,21 +272,21 @@ export function createChatTurns(
       }
       draft?.forget();
       changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
-      const fateOfTurn = answer?.turnId ? start.outcomeOfTurn : 'steer';
-      const fate = answer ? (classifySendOutcome(answer) ?? fateOfTurn) : 'unknown';
-      if (fate === 'queued' || fate === 'unknown') refreshQueue({ sessionId, projectId });
+      const outcomeOfTurn = answer?.turnId ? start.outcomeOfTurn : 'steer';
+      const outcome = answer ? (classifySendOutcome(answer) ?? outcomeOfTurn) : 'unknown';
+      if (outcome === 'queued' || outcome === 'unknown') refreshQueue({ sessionId, projectId });
       if (!answer) await history.load();
-      else if (fate === 'start') showBegunTurn(message, sentAt, answer);
-      else if (fate === 'steer' && state.isTurnRunning.get()) {
+      else if (outcome === 'start') showBegunTurn(message, sentAt, answer);
+      else if (outcome === 'steer' && state.isTurnRunning.get()) {
         // A page that is loaded anew resumes those of the running turn.
         const turnId = state.messages.get().findLast(isRunning)?.turnId;
         const createdAtUnixMs = pending?.createdAtUnixMs;
         const place = { sessionId: state.sessionId.get(), turnId, steerId, clientPendingId, createdAtUnixMs };
-        waits = upsertPendingSteer({ ...shown, ...place }) !== null;
+        isPending = upsertPendingSteer({ ...shown, ...place }) !== null;
       }
-      return fate;
+      return outcome;
     } finally {
-      if (!waits) consumePendingSteer({ sessionId, clientPendingId, steerId });
+      if (!isPending) consumePendingSteer({ sessionId, clientPendingId, steerId });
     }
   }
 

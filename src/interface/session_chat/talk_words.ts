@@ -12,7 +12,7 @@ const MOST_CHARACTERS = 80;
 /** What the user said first in each conversation: the daemon gives all of them one title. */
 export function createTalkWords(readPage: typeof getSessionHistory) {
   const words = map<Record<string, string>>({});
-  const reading = new Set<string>();
+  const idsBeingRead = new Set<string>();
 
   async function findFirstWords(projectId: string, sessionId: string): Promise<string> {
     let first = '';
@@ -36,10 +36,10 @@ export function createTalkWords(readPage: typeof getSessionHistory) {
     /** Reads what isn't known yet. Without an answer a conversation goes by its time. */
     async read(agentId: string, sessionIds: readonly string[]): Promise<void> {
       for (const sessionId of sessionIds) {
-        if (words.get()[sessionId] || reading.has(sessionId)) continue;
-        reading.add(sessionId);
+        if (words.get()[sessionId] || idsBeingRead.has(sessionId)) continue;
+        idsBeingRead.add(sessionId);
         const found = await findFirstWords(agentId, sessionId).catch(() => '');
-        reading.delete(sessionId);
+        idsBeingRead.delete(sessionId);
         if (found) words.setKey(sessionId, found);
       }
     },

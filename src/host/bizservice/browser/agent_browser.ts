@@ -435,7 +435,7 @@ export class AgentBrowser {
             tab.proxyKey === proxyKey &&
             hostOf(view.page.url) === hostOf(url) &&
             !view.page.isWrittenIn &&
-            !agentTabs.isUsers(tab.id) &&
+            !agentTabs.isOfUser(tab.id) &&
             !(isHeldByOpener && this.browser.findTab(openerId)),
         );
       if (sameSite?.openerId) sameSite.view.forgetWindowName();

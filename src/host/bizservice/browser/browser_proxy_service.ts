@@ -58,7 +58,7 @@ function createDirectProxy(): ResolvedBrowserProxy {
 /** The proxies that tabs can go through: the user's presets, the one for new tabs, and any address. */
 export class BrowserProxyService {
   private readonly credentials = new Map<string, LoginCredentials & { fingerprint: string }>();
-  private readonly answered = new Map<string, { atMs: number; fingerprint: string }>();
+  private readonly lastAnswers = new Map<string, { atMs: number; fingerprint: string }>();
   private readonly now: () => number;
 
   constructor(private readonly options: BrowserProxyServiceOptions) {
@@ -137,7 +137,8 @@ export class BrowserProxyService {
 
   /** Whoever got through may be asked again. */
   clearPartitionAuthState(partition: string): void {
-    for (const key of this.answered.keys()) if (key.startsWith(`${partition}::`)) this.answered.delete(key);
+    for (const key of this.lastAnswers.keys())
+      if (key.startsWith(`${partition}::`)) this.lastAnswers.delete(key);
   }
 
   /** Answers a proxy that wants a login; nothing when it can't or has just refused the same one. */
@@ -146,10 +147,10 @@ export class BrowserProxyService {
     if (!isProxy || !known) return undefined;
     const { username, password, fingerprint } = known;
     const key = `${partition}::${host.toLowerCase()}:${port}`;
-    const last = this.answered.get(key);
+    const last = this.lastAnswers.get(key);
     const atMs = this.now();
     if (last?.fingerprint === fingerprint && atMs - last.atMs < AUTH_RETRY_COOLDOWN_MS) return undefined;
-    this.answered.set(key, { atMs, fingerprint });
+    this.lastAnswers.set(key, { atMs, fingerprint });
     return { username, password };
   }
 

@@ -371,7 +371,7 @@ export class InAppBrowserOrchestrator {
     };
     await this.openPage({ ...settings, restoredMs: Number.NEGATIVE_INFINITY }, opener?.takeOver);
     this.collection.add(tab);
-    if (opener && this.agentTabs.isUsers(opener.tabId)) this.agentTabs.leaveToUser(tab.id);
+    if (opener && this.agentTabs.isOfUser(opener.tabId)) this.agentTabs.leaveToUser(tab.id);
     return tab.id;
   }
 

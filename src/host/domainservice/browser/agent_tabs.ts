@@ -2,8 +2,8 @@
 export class AgentTabs {
   private readonly current = new Map<string, string>();
   private readonly byProxy = new Map<string, string>();
-  private readonly used = new Map<string, Set<string>>();
-  private readonly users = new Set<string>();
+  private readonly tabIdsBySession = new Map<string, Set<string>>();
+  private readonly userTabIds = new Set<string>();
 
   findCurrent(sessionId: string): string | undefined {
     return this.current.get(sessionId);
@@ -16,7 +16,7 @@ export class AgentTabs {
   remember(sessionId: string, tabId: string, proxyKey: string): void {
     this.current.set(sessionId, tabId);
     this.byProxy.set(`${sessionId}::${proxyKey}`, tabId);
-    this.used.set(sessionId, (this.used.get(sessionId) ?? new Set()).add(tabId));
+    this.tabIdsBySession.set(sessionId, (this.tabIdsBySession.get(sessionId) ?? new Set()).add(tabId));
   }
 
   forgetCurrent(sessionId: string): void {
@@ -27,20 +27,20 @@ export class AgentTabs {
   forgetTab(tabId: string): void {
     for (const tabs of [this.current, this.byProxy])
       for (const [key, id] of tabs) if (id === tabId) tabs.delete(key);
-    for (const tabs of this.used.values()) tabs.delete(tabId);
-    this.users.delete(tabId);
+    for (const tabs of this.tabIdsBySession.values()) tabs.delete(tabId);
+    this.userTabIds.delete(tabId);
   }
 
   /** The user reads it beside a conversation: no agent takes it for a page of its own. */
   leaveToUser(tabId: string): void {
-    if (!this.isManaged(tabId)) this.users.add(tabId);
+    if (!this.isManaged(tabId)) this.userTabIds.add(tabId);
   }
 
-  isUsers(tabId: string): boolean {
-    return this.users.has(tabId);
+  isOfUser(tabId: string): boolean {
+    return this.userTabIds.has(tabId);
   }
 
   isManaged(tabId: string): boolean {
-    return [...this.used.values()].some((tabs) => tabs.has(tabId));
+    return [...this.tabIdsBySession.values()].some((tabs) => tabs.has(tabId));
   }
 }

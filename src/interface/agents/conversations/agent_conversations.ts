@@ -73,8 +73,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   const running = atom<AgentChat | null>(null);
   const chats = new Map<string, AgentChat>();
   const reads = new Map<string, { at: number; end: Promise<void> | null }>();
-  /** The agents whose sessions are being read. */
-  const reading = atom<ReadonlySet<string>>(new Set());
+  const agentsBeingRead = atom<ReadonlySet<string>>(new Set());
   let shown = NOTHING;
 
   const sessionsOf = (agentId: string) => sessions.get()[agentId] ?? NO_SESSIONS;
@@ -183,7 +182,8 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     if (last && !force && performance.now() - last.at < FRESH_MS) return Promise.resolve();
     const read = { at: 0, end: null as Promise<void> | null };
     reads.set(agentId, read);
-    const noteReading = () => reading.set(new Set([...reads].flatMap(([id, { end }]) => (end ? id : []))));
+    const noteReading = () =>
+      agentsBeingRead.set(new Set([...reads].flatMap(([id, { end }]) => (end ? id : []))));
     read.end = readSessions(agentId).then(
       () => {
         read.at = performance.now();
@@ -211,7 +211,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     openings: readonlyType(openings),
     followSeen: () => markLanes(true),
     running: readonlyType(running),
-    reading: readonlyType(reading),
+    agentsBeingRead: readonlyType(agentsBeingRead),
     chatsOf,
     loadAgentSessions,
     ownerOf,

@@ -33,7 +33,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   const chats = useLaneChats(workspace, agentId, lane);
   /** None until the daemon has told them. */
   const sessions = useStore(workspace.conversations.sessions)[agentId];
-  const isReading = useStore(workspace.conversations.reading).has(agentId);
+  const isReading = useStore(workspace.conversations.agentsBeingRead).has(agentId);
   const talks = sessionsOfLane(sessions ?? [], 'user');
   const isTurnRunning = useRunning(workspace) !== null;
   const isUserLane = lane === 'user';
