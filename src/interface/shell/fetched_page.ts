@@ -14,12 +14,12 @@ const MISSING_FILE_FAILURES = [
 
 /**
  * A page in a file of its own. `onFileMissing` is called when that is gone, as after an update. Nothing is fetched
- * before `isWindowShown` completes: it would take time from the window's first picture.
+ * before `firstPaint` completes: it would take time from the window's first picture.
  */
 export function createFetchedPage<Props>(
   load: () => Promise<ComponentType<Props>>,
   onFileMissing: () => void,
-  isWindowShown?: Promise<void>,
+  firstPaint?: Promise<void>,
 ) {
   const page = atom<FetchedPage<Props>>({ status: 'loading' });
   let isUnderWay = false;
@@ -29,7 +29,7 @@ export function createFetchedPage<Props>(
     if (isUnderWay || page.get().status === 'ready') return;
     isUnderWay = true;
     page.set({ status: 'loading' });
-    await isWindowShown;
+    await firstPaint;
     try {
       page.set({ status: 'ready', Page: await load() });
     } catch (error) {

@@ -14,7 +14,7 @@ interface ScreenLoaderSurroundings {
   prepare?: <Page>(load: () => Promise<Page>) => () => Promise<Page>;
   /** Called when a page's file is gone, as after an update. */
   onFileMissing(routeId: string): void;
-  isWindowShown?: Promise<void>;
+  firstPaint?: Promise<void>;
 }
 
 /** Finds the page of a route, and fetches it when it is shown for the first time. */
@@ -22,13 +22,13 @@ export function createScreenLoader({
   screens,
   prepare = (load) => load,
   onFileMissing,
-  isWindowShown,
+  firstPaint,
 }: ScreenLoaderSurroundings) {
   const pages = new Map<string, RoutedPage>(Object.entries(screens.routed));
   const fetchedPages = new Map(
     Object.entries(screens.fetched).map(([routeId, load]) => {
       const loadPage = prepare(async () => (await load()).default);
-      return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId), isWindowShown)];
+      return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId), firstPaint)];
     }),
   );
   const screen = atom<ShownScreen>({ status: 'absent', routeId: '' });

@@ -48,7 +48,7 @@ export function createShell(areas: Areas) {
     // With something unsaved the user decides, who sees what is wrong.
     reloadWhenIndexServed(routeId, () => isShown() && unsavedWork.find().length === 0);
   };
-  const isWindowShown = waitForPaint();
+  const firstPaint = waitForPaint();
   const railSection = createRailSection(currentRouteId);
   const workSelection = createWorkSelection({ currentRouteId, currentParams, activeSpaceId });
   const navigation = createShellNavigation({
@@ -60,7 +60,7 @@ export function createShell(areas: Areas) {
 
   let partsStart: Promise<Removal> | undefined;
   async function fetchParts(): Promise<Removal> {
-    await isWindowShown;
+    await firstPaint;
     const fetched = await areas.fetchParts();
     const stop = fetched.start({ activeSpaceId, navigateToRoute: navigation.navigateToRoute });
     parts.set(fetched);
@@ -86,10 +86,10 @@ export function createShell(areas: Areas) {
     screens: areas.screens,
     prepare: withParts,
     onFileMissing: reloadForMissingFile,
-    isWindowShown,
+    firstPaint,
   });
   const fetchKept = <Props>(routeId: 'assistant' | 'work', load: () => Promise<ComponentType<Props>>) =>
-    createFetchedPage(withParts(load), () => reloadForMissingFile(routeId), isWindowShown);
+    createFetchedPage(withParts(load), () => reloadForMissingFile(routeId), firstPaint);
   const keptPages = {
     assistant: fetchKept('assistant', areas.screens.kept.assistant),
     work: fetchKept('work', areas.screens.kept.work),

@@ -292,9 +292,9 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
     return (sessionId ? [sessionId] : Object.keys(steers.get())).flatMap((id) =>
       consume(id, (steer) => {
         if (steer.isSending) return false;
-        const isTurns = turnId !== '' && isOfTurn(steer, turnId);
-        if (steerIds.length > 0) return steerIds.includes(steer.steerId) || (isTurns && isLocal(steer));
-        return turnId ? isTurns : sessionId !== '';
+        const isInTurn = turnId !== '' && isOfTurn(steer, turnId);
+        if (steerIds.length > 0) return steerIds.includes(steer.steerId) || (isInTurn && isLocal(steer));
+        return turnId ? isInTurn : sessionId !== '';
       }),
     );
   }

@@ -383,10 +383,10 @@ export class AgentBrowser {
       return page;
     };
     const chosen = await this.chooseTab(sessionId, url, options);
-    const isUsers = !agentTabs.isManaged(chosen.tab.id);
+    const isOfUser = !agentTabs.isManaged(chosen.tab.id);
     const page = await open(chosen).catch(async (error) => {
       if (!(error instanceof PageKeptError) || options.tabId?.trim()) throw error;
-      if (isUsers) agentTabs.forgetTab(chosen.tab.id);
+      if (isOfUser) agentTabs.forgetTab(chosen.tab.id);
       return open(await this.openTab(url, options.proxy));
     });
     const { tab, view } = page;

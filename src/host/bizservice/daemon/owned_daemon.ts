@@ -59,8 +59,8 @@ export class OwnedDaemon {
   private startedAt = 0;
   private quickEnds = 0;
   private lastFailure: { at: number; error: unknown } | undefined;
-  /** What the daemon said last, once it has ended too often to be started again without a word of the user's. */
-  private keepsEnding: string | undefined;
+  /** The last failure of a daemon that has ended too often: only the user starts it again. */
+  private giveUpReason: string | undefined;
   /** Grows with each start, and overtakes one that has no process yet. */
   private starts = 0;
 
@@ -75,7 +75,7 @@ export class OwnedDaemon {
   async getOrStartOwnedDaemon(): Promise<DaemonEndpoint> {
     if (this.options.host.isAppQuitting) throw new Error('Application is quitting.');
     if (this.startup) return this.startup;
-    if (this.keepsEnding) throw new Error(this.keepsEnding);
+    if (this.giveUpReason) throw new Error(this.giveUpReason);
     if (this.child && !hasChildEnded(this.child)) {
       if (this.currentEndpoint) return this.currentEndpoint;
       throw new Error('Existing daemon process is still running and cannot be replaced until terminated.');
@@ -88,7 +88,7 @@ export class OwnedDaemon {
   /** The user wants a daemon now: neither earlier failures nor the pause after them hold the next start back. */
   forgetFailures(): void {
     this.quickEnds = 0;
-    this.keepsEnding = undefined;
+    this.giveUpReason = undefined;
     this.lastFailure = undefined;
     this.waiting?.abort();
   }
@@ -209,8 +209,8 @@ export class OwnedDaemon {
     const isStable = performance.now() - this.startedAt > STABLE_AFTER_MS;
     this.quickEnds = isStable ? 0 : this.quickEnds + 1;
     const delay = (this.options.restartDelaysMs ?? RESTART_DELAYS_MS)[this.quickEnds];
-    if (delay === undefined) this.keepsEnding = startFailure ?? `The daemon keeps ending. ${message}`;
-    const reason = this.keepsEnding ?? startFailure ?? message;
+    if (delay === undefined) this.giveUpReason = startFailure ?? `The daemon keeps ending. ${message}`;
+    const reason = this.giveUpReason ?? startFailure ?? message;
     logDaemonStartupFailure(reason, { phase: 'runtime-exit' });
     for (const binding of host.windowBindings.values())
       failStreams(binding, 'Daemon process exited unexpectedly');

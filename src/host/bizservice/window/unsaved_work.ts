@@ -30,7 +30,7 @@ const durationOf = (value: unknown): number => (typeof value === 'number' ? valu
 /** Asks the pages, and through one of them the user, before windows or what they show come to an end. */
 export class UnsavedWork {
   private lastId = 0;
-  private readonly waiting = new Map<number, (answer: Record<string, unknown>) => void>();
+  private readonly answerListeners = new Map<number, (answer: Record<string, unknown>) => void>();
 
   /**
    * The windows stay, and with them the tabs of their browsers; only their pages begin anew. With `endsWork`, agents would
@@ -78,7 +78,7 @@ export class UnsavedWork {
   /** Takes what a page says to a question. */
   readonly takeAnswer = (answer: unknown): void => {
     const record = recordOf(answer);
-    this.waiting.get(Number(record.id))?.(record);
+    this.answerListeners.get(Number(record.id))?.(record);
   };
 
   private async mayLeave(
@@ -142,7 +142,7 @@ export class UnsavedWork {
     const id = this.lastId;
     const removals: (() => void)[] = [];
     const answer = await new Promise<Record<string, unknown> | undefined>((resolve) => {
-      this.waiting.set(id, resolve);
+      this.answerListeners.set(id, resolve);
       const end = () => resolve(undefined);
       removals.push(
         page.destroyed.subscribe(end),
@@ -153,7 +153,7 @@ export class UnsavedWork {
       );
       pushToWindow(binding, pushesBridge.onLeavingQuestion, { id, ...question });
     });
-    this.waiting.delete(id);
+    this.answerListeners.delete(id);
     for (const remove of removals) remove();
     return answer;
   }

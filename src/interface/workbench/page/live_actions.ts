@@ -159,8 +159,8 @@ export function createLiveActions(surroundings: Surroundings) {
       const { sessionId, requestId, type } = envelope;
       // The window's own turns with assistant and agents are nobody's in a group.
       const seat = seatOf(sessionId);
-      const isOthers = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seat;
-      if (!sessionId || isOthers) return;
+      const isForeign = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seat;
+      if (!sessionId || isForeign) return;
       const kind = type === 'event' ? kindOfEvent(envelope.event) : undefined;
       const current = bySession.get(sessionId);
       const isDone = type === 'completed' || kind === 'turn_completed';

@@ -30,14 +30,14 @@ export class ViewCast {
   private capture: object | undefined;
   private undrawnImages = 0;
   /** Images for which the browser still waits. */
-  private held: number[] = [];
+  private unconfirmedImages: number[] = [];
 
   constructor(
     private readonly session: CDPSession,
     private readonly onImage: (image: Uint8Array, width: number, height: number) => void,
   ) {
     session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
-      this.held.push(sessionId);
+      this.unconfirmedImages.push(sessionId);
       // To take a faithful image makes the browser send the same one again.
       if (this.isRunning && data !== this.lastImage) this.take(data, metadata);
       this.release();
@@ -52,7 +52,7 @@ export class ViewCast {
     this.isFine = pixelRatio >= FINE_PIXEL_RATIO;
     // Whoever looks from now on doesn't draw what was sent before. A new cast also forgets what it waits for.
     this.undrawnImages = 0;
-    this.held = [];
+    this.unconfirmedImages = [];
     this.beginAnew();
     this.session.send('Page.stopScreencast').catch(() => undefined);
     this.session
@@ -136,7 +136,7 @@ export class ViewCast {
 
   private release(): void {
     if (this.undrawnImages > IMAGES_AHEAD) return;
-    for (const sessionId of this.held.splice(0))
+    for (const sessionId of this.unconfirmedImages.splice(0))
       this.session.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined);
   }
 }

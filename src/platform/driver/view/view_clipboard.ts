@@ -5,8 +5,7 @@ import type { Workshop } from '../browser/workshop';
  * system gives both the same one, nothing changes.
  */
 export class ViewClipboard {
-  /** What lies on both. */
-  private shared = '';
+  private textOnBoth = '';
   /** Answers whether the browser tells when something is copied. */
   private watching: Promise<boolean> | undefined;
 
@@ -28,8 +27,8 @@ export class ViewClipboard {
   async takeIn(): Promise<void> {
     const content = await this.system.readClipboard();
     const text = JSON.stringify(content);
-    if (text === this.shared || text === '{}') return;
-    this.shared = text;
+    if (text === this.textOnBoth || text === '{}') return;
+    this.textOnBoth = text;
     await this.own.writeClipboard(content);
   }
 
@@ -37,8 +36,8 @@ export class ViewClipboard {
   async bringOut(): Promise<void> {
     const content = await this.own.readClipboard();
     const text = JSON.stringify(content);
-    if (text === this.shared || text === '{}') return;
-    this.shared = text;
+    if (text === this.textOnBoth || text === '{}') return;
+    this.textOnBoth = text;
     // Writing it back would lose what only other programs can read of it.
     if (JSON.stringify(await this.system.readClipboard()) !== text) await this.system.writeClipboard(content);
   }

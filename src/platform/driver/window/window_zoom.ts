@@ -5,13 +5,13 @@ const STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 
 /** How large all windows draw their pages. It outlives the application. */
 export class WindowZoom {
-  private known: number | undefined;
+  private currentFactor: number | undefined;
 
   constructor(private readonly getFile: () => string) {}
 
   get factor(): number {
-    this.known ??= this.read();
-    return this.known;
+    this.currentFactor ??= this.read();
+    return this.currentFactor;
   }
 
   change(role: MenuRole): void {
@@ -22,7 +22,7 @@ export class WindowZoom {
       resetZoom: 1,
     }[role as string];
     if (next === undefined) return;
-    this.known = next;
+    this.currentFactor = next;
     try {
       writeFileSync(this.getFile(), String(next));
     } catch {

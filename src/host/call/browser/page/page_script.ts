@@ -28,15 +28,15 @@ export function buildPageScript<Input>(
 export class ElementNames {
   /** Those that no document has needed yet. */
   private readonly freeHundreds: number[] = [];
-  private hundreds = 0;
+  private usedHundreds = 0;
 
   async runInPage<Input, Answer>(
     view: Pick<ViewPort, 'runScript'>,
     script: (tools: PageTools, input: Input) => Answer,
     input: Input,
   ): Promise<Awaited<Answer>> {
-    const hundred = this.freeHundreds.pop() ?? this.hundreds;
-    this.hundreds = Math.max(this.hundreds, hundred + 1);
+    const hundred = this.freeHundreds.pop() ?? this.usedHundreds;
+    this.usedHundreds = Math.max(this.usedHundreds, hundred + 1);
     const result = await view.runScript(
       `(async (tools) => ({ answer: await (${script})(tools, ${JSON.stringify(input)}), isTaken: tools.isHundredTaken() }))(
         (${createPageTools})(globalThis, ${hundred}))`,
