@@ -136,7 +136,7 @@ it('puts what was written before the conversation was known behind its older dra
   ]);
 });
 
-/** What a page hears when another window has changed something in the storage. */
+/** The event by which a page hears that another window has deleted a draft. */
 const tellStored = (page: EventTarget, name: string) =>
   page.dispatchEvent(
     Object.assign(new Event('storage'), { key: `tessarin:composer_drafts:v1:${name}`, newValue: null }),

@@ -19,7 +19,7 @@ import type { UnheardMessage } from './taken_messages';
 
 /** A message on its way. Until the daemon has it, it is kept for the next page. */
 export interface SentDraft {
-  /** It stands in the conversation of the session, and no longer in the composer. What is written there by now stays. */
+  /** The message moves from the composer into the session's conversation. Words that were added since stay behind. */
   leave(sessionId: string | null): void;
   /** The daemon has it. */
   forget(): void;
@@ -34,7 +34,7 @@ type SentMessages = Pick<typeof sentMessageStore, 'keep' | 'listUnheard' | 'take
 const withoutPreviews = (draft: Draft): Draft =>
   draft.map((part) => (isAttachmentDraftPart(part) ? { ...part, previewUrl: undefined } : part));
 
-/** What was written one after the other. */
+/** Both, one below the other. */
 function joinDrafts(first: Draft, second: Draft): Draft {
   if (first.length === 0 || second.length === 0) return [...first, ...second];
   return mergeAdjacentTextParts([...first, { type: 'text', text: '\n' }, ...second]);
@@ -47,7 +47,7 @@ const HEARING_MS = 4_000;
 const ASKING_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 30_000;
 
-/** What a screen's composer holds, for the session that it shows; the store keeps each session's own. */
+/** The draft in a screen's composer, for the session on show; the store keeps one for each. */
 export function createChatDraft(
   store: DraftStore,
   keyOf: (sessionId: string | null) => string,
@@ -187,7 +187,7 @@ export function createChatDraft(
         settleUnheard();
       }),
 
-    /** What changes the draft that is shown now, whatever is shown by then; it answers whether it still is. */
+    /** A function that changes the draft on show now, even after the user has turned to another; it answers whether he hasn't. */
     changeLater(): (change: (parts: Draft) => Draft) => boolean {
       const key = shownKey;
       return (change) => {

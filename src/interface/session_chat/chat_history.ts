@@ -35,7 +35,7 @@ export interface HistorySource {
 
 /** How far back a conversation has been read. */
 interface ReadPages {
-  /** What was said is known: until then nothing on the screen doesn't mean that there is nothing. */
+  /** The end of the conversation was read. Until then an empty screen doesn't mean an empty conversation. */
   isRead: boolean;
   hasMore: boolean;
   beforeCursor?: string;

@@ -27,7 +27,7 @@ export function createChatStream(rules: ConversationRules) {
           rules,
           t: formatMessage,
           requestId,
-          // What belongs to no turn has no number either.
+          // Events outside of turns have no numbers to check.
           seqTracker: event && !event.turnId ? null : tracker,
           turnCompletedReceived: tracker.isTerminal,
         },

@@ -71,7 +71,7 @@ export interface TurnStart {
   unnamedSessionId: '' | null;
   /** A message that waits to be said into a turn shows its files by their names. */
   namesFiles: boolean;
-  /** What became of a message for the running turn where the answer names nothing but a turn. */
+  /** The outcome of a message for the running turn whose answer names nothing but a turn. */
   outcomeOfTurn: 'start' | 'steer';
   /** The session's turn has begun, or has ended, without the window knowing. */
   isConflict(failure: FailureDetails, reason: string): boolean;
@@ -97,7 +97,7 @@ interface SendRequest {
   attemptId?: string;
 }
 
-/** What became of a message for the running turn; `unknown` where the daemon has it, but the answer was lost. */
+/** The outcome of a message for the running turn; `unknown` where the daemon has it, but the answer was lost. */
 type SteerOutcome = SendOutcome | 'unknown';
 
 const hasContent = ({ text, parts }: ComposerSubmission) =>

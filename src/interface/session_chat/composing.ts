@@ -8,7 +8,7 @@ import type { ChatDraft, SentDraft } from './chat_draft';
 
 type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<unknown>;
 
-/** What stands in a composer, the files that are added to it, and how it leaves. */
+/** A screen's composer: its draft, the uploads of the files in it, and how it is sent. */
 export function createComposing(draft: ChatDraft, findTarget: () => Promise<UploadTarget | null>) {
   const isBusy = atom(false);
   const uploads = createDraftUploads(findTarget, draft.place);
@@ -29,7 +29,7 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
     /** Has the user write on. */
     focus: draft.editor.focus,
 
-    /** One sending at a time, so that a second press sends nothing twice. */
+    /** Sends the draft. A second press meanwhile does nothing, or it would go out twice. */
     async sendDraft(send: SendDraft): Promise<void> {
       if (isBusy.get()) return;
       isBusy.set(true);

@@ -10,7 +10,6 @@ import { type Conversation, type ConversationOptions, createConversation } from 
 vi.useFakeTimers();
 
 let conversation: Conversation;
-/** What the daemon has stored. */
 let stored: ChatMessage[];
 let readPage: ConversationOptions['readPage'];
 let getPendingApprovals: ConversationOptions['getPendingApprovals'];

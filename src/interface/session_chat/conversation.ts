@@ -21,10 +21,7 @@ export interface ConversationOptions extends HistorySource {
   rules: ConversationRules;
 }
 
-/**
- * What is said in one session, whoever says it: what the history has of it, and what the session's streams tell, as one
- * list of messages.
- */
+/** The messages of one session, whoever says them: one list made of its stored history and its live streams. */
 export function createConversation(options: ConversationOptions) {
   const state = createChatState(options.sessionId);
   const stream = createChatStream(options.rules);
@@ -44,7 +41,7 @@ export function createConversation(options: ConversationOptions) {
 
     /** The daemon is gone, and with it whatever was running. */
     breakOff(): void {
-      // What it had not heard yet comes back in the queue.
+      // Messages that the turn had not heard yet come back in the queue.
       clearPendingSteers(state.sessionId.get());
       state.isTurnListed.set(false);
       const text = formatMessage('chat.streamWatchdogInterrupted');

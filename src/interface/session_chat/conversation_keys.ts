@@ -7,9 +7,9 @@ import { isEditableTarget } from '../design/editable_target';
 
 const MESSAGE_FIELD = '[data-message-field]';
 const BUTTON = 'button, summary, [role="button"]';
-/** What is clicked for a purpose of its own. */
+/** Elements whose clicks have a purpose of their own, and don't lead to the message field. */
 const PURPOSE = `a, audio, label, video, ${BUTTON}, ${OWN_LETTERS}`;
-/** What an arrow scrolls, in pixels. */
+/** Pixels that one press of an arrow scrolls. */
 const LINE = 40;
 
 interface Parts {
@@ -39,7 +39,7 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
   let selectedAtPress = readSelected();
   /** A click into the conversation was the last that the user did about the field. */
   let isFieldPassedOver = false;
-  /** What was clicked there, where it is wider than its place. */
+  /** The clicked box that scrolls sideways, if any: the arrows move it. */
   let wideBox: Element | undefined;
 
   function press(event: MouseEvent): void {
@@ -47,7 +47,7 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
     const { target, button } = event;
     const focused = document.activeElement;
     if (!(target instanceof Element) || !isEditableTarget(focused) || !stage.contains(focused)) return;
-    // What can be dragged needs its press.
+    // Draggable elements can't be dragged without their press.
     const isButton = target.closest(BUTTON) && !target.closest('img, a, [draggable="true"]');
     const opensMenu = button === 2 && scroller.contains(target) && !target.closest(OWN_LETTERS);
     // An input method may be in the middle of a word.
@@ -72,7 +72,7 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
       .filter((box) => box instanceof Element)
       .find((box) => box.scrollWidth > box.clientWidth && canScroll(box, 'overflow'));
     const field = composer?.querySelector<HTMLElement>(MESSAGE_FIELD);
-    // What was selected in it would give way to the next letter, and keep a double click from selecting a word.
+    // A selection in the field would give way to the next letter, and keep a double click from selecting a word.
     if (field instanceof HTMLTextAreaElement) field.selectionStart = field.selectionEnd;
     field?.focus();
     isFieldPassedOver = true;

@@ -12,7 +12,7 @@ export interface StageRoom {
   ref: Ref<MessageFlowHandle>;
   onAtBottomChange(isAtBottom: boolean): void;
   scrollElement: HTMLElement | null;
-  /** What the composer covers at the lower edge, in pixels. */
+  /** Height that the composer covers at the lower edge, in pixels. */
   bottomPadding: number;
 }
 
@@ -42,7 +42,7 @@ function useReturnToEnd(scroller: HTMLElement | null, list: MessageFlowHandle | 
   }, [scroller, list]);
 }
 
-/** What is dragged can be dropped on the composer, which lets through what is selected. */
+/** The composer lets the pointer through while the user selects messages, but not while something is dropped on it. */
 const noteDrag = ({ type, currentTarget }: SyntheticEvent<HTMLElement>) =>
   currentTarget.toggleAttribute('data-dragged', type === 'dragstart');
 

@@ -5,7 +5,7 @@ import type { SentDraft } from './chat_draft';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
 import { ASK_AGAIN, type Failure } from './messages/failed_turns';
 
-/** What this window has asked in a session, until an answer comes or the words are back with the user. */
+/** The questions that this window has sent in a session, until they have an answer or are back in the composer. */
 export function createQuestions(state: ChatState) {
   /** By question: the drafts of which nothing has shown yet that the daemon has them. */
   const unheard = new Map<string, SentDraft>();

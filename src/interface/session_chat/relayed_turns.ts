@@ -77,7 +77,7 @@ export function createRelayedTurns(
       if (answer?.requestId) messages = withTurnId(messages, answer.id, answer.requestId, event.turnId);
       else if (!isOver(messages, event.turnId)) {
         answer = beginAnswer(envelope);
-        // What the history has of it so far will come with the stream.
+        // A copy from the history would stand beside this answer, and the stream brings its text anyway.
         const isDraft = (message: ChatMessage) => isRunning(message) && message.turnId === event.turnId;
         messages = [...messages.filter((message) => !isDraft(message)), answer];
       }

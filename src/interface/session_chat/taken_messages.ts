@@ -9,7 +9,7 @@ import {
 } from '../stores/pending_steer_store';
 import { sessionPagesOf } from './session_pages';
 
-/** What the user has said, where nobody has heard what became of it. */
+/** A message of the user of which nobody has heard whether the daemon has it. */
 export interface UnheardMessage {
   sessionId: string;
   text: string;

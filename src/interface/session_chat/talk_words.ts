@@ -9,7 +9,7 @@ const PAGE = 100;
 const MOST_PAGES = 10;
 const MOST_CHARACTERS = 80;
 
-/** What the user said first in each conversation: the daemon gives all of them one title. */
+/** The user's first words tell conversations apart: the daemon gives all of them one title. */
 export function createTalkWords(readPage: typeof getSessionHistory) {
   const words = map<Record<string, string>>({});
   const idsBeingRead = new Set<string>();

@@ -4,7 +4,7 @@ import { type ComposerDraftInput, isStorable } from '../stores/composer_draft_st
 
 const NAME_LENGTH = 40;
 
-/** What a page takes along of the messages that nobody has yet: their files, and texts too long to be kept. */
+/** Unsent messages that would be lost with the page: their files, and texts that are too long to be stored. */
 export function createUnkeptDrafts(listOwn: () => ComposerDraftInput[]): UnsavedWork {
   const listNames = () =>
     listOwn().flatMap(({ text, draftParts }) => [

@@ -6,7 +6,7 @@ import { useComposerTexts } from '../composer/composer_texts';
 import { useMessages } from '../texts/message_formatter';
 import type { Composing } from './composing';
 
-/** What a composer takes of its screen's, and whether there is anything to send. */
+/** The composer's properties that come from the screen's draft and uploads, and whether there is anything to send. */
 export function useComposing({ draft, uploads, canSend }: Composing) {
   const fields = {
     draft: draft.editor,

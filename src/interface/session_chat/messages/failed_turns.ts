@@ -27,14 +27,14 @@ export const withoutOffer = (
 export const withoutOldOffers = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
   withoutOffer(messages, messages.findLast(isQuestion));
 
-/** What a question says whose answer never came. */
+/** The reason that stands below a question without an answer. */
 export function describeFailedTurn(failure: string | StreamFailure, modelName: string | null): Failure {
   const { friendlyMessage, rawError, code } = classifyAssistantError(failure, modelName, formatMessage);
   return { failedReason: friendlyMessage, rawError, failedErrorCode: code ?? undefined };
 }
 
 const beginsTurn = ({ role, inputMode }: ChatMessage): boolean => role === 'user' && inputMode !== 'steer';
-/** What a schedule or a connector asks once more is a turn of its own. */
+/** Schedules and connectors may say the same again without repeating a failed attempt. */
 const isQuestion = (message: ChatMessage): boolean =>
   beginsTurn(message) && extractOriginSource(message) === null;
 

@@ -178,7 +178,7 @@ it('takes the history’s word for a turn of which the stream has lost a part', 
     'u_r Hi',
     'a_r Hello …',
   ]);
-  // What was followed may have taken thoughts for words.
+  // The stream may have taken thoughts for words.
   const stored = { messages: [storedQuestion, storedAnswer], hasMore: false };
   const wordy = { ...answer, parts: [{ id: 'p', type: 'text', text: 'Hmm. Hello' } as const] };
   expect(outline(joinNewestPage(stored, [question, wordy], () => true).messages)).toEqual([

@@ -27,7 +27,7 @@ const isOwn = ({ requestId, parentRunId, id }: ChatMessage): boolean =>
 
 const storedIdOf = ({ storedId, id }: ChatMessage): string => storedId ?? id;
 
-/** What the user has said, to recognise it by. */
+/** The text and files of a user's message, by which it is recognised. */
 export const contentOf = (message: ChatMessage): string =>
   JSON.stringify([
     cleanInboundUserText(messageText(message)),
@@ -208,7 +208,7 @@ function joinRecent(page: Messages, recent: Messages, pairs: Pairs, isBroken: Is
   const isStoredAfter = (message: ChatMessage) =>
     joined.some(({ createdAt }) => createdAt > message.createdAt);
   for (const message of left) {
-    // What was stored and no longer is was cleared.
+    // Messages that were stored once and no longer are, were cleared.
     if (message.storedId) continue;
     if (isRunning(message)) joined.push(message);
     // The daemon may never have had the question, or have died before it kept its answer.

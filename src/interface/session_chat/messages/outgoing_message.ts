@@ -20,7 +20,7 @@ export const textSubmission = (text: string): ComposerSubmission => ({
   attachmentIds: [],
 });
 
-/** What a message of the user was made of, to send it once more. */
+/** The text and files of a message of the user, to send them once more. */
 export function submissionOfMessage({ parts }: ChatMessage): ComposerSubmission {
   const content = parts.flatMap((part): ChatContentPart[] => {
     if (isText(part)) return part.text ? [{ type: 'text', text: part.text }] : [];
@@ -50,7 +50,7 @@ export const toQueued = ({ text, content, attachmentIds }: OutgoingMessage) => (
 
 export const makeRequestId = (): string => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
 
-/** What the user says as the conversation shows it at once, with the place of its answer and who is to give it. */
+/** The question as the conversation shows it at once, with an empty answer that names its model. */
 export function beginTurn(
   requestId: string,
   content: readonly ChatContentPart[],

@@ -3,7 +3,7 @@ import { mapSessionHistoryToMessages } from '../../messages/history/session_hist
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { foldFailedTurns } from './failed_turns';
 
-/** What the daemon has stored of a session, as the window would have shown it while it went on. */
+/** The stored messages of a session, in the form that they would have if the window had followed them live. */
 export const readStoredConversation = (
   records: readonly HistoryMessage[],
   sessionId: string,
