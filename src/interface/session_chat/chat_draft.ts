@@ -187,7 +187,7 @@ export function createChatDraft(
         settleUnheard();
       }),
 
-    /** A function that changes the draft on show now, even after the user has turned to another; it answers whether he hasn't. */
+    /** A function that changes the draft on show now, and no later one. It answers whether that draft still shows. */
     changeLater(): (change: (parts: Draft) => Draft) => boolean {
       const key = shownKey;
       return (change) => {

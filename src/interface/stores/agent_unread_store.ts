@@ -16,7 +16,7 @@ export function createAgentUnreadStore(seenIds: SeenIdStore) {
   seenIds.seen.listen((_seen, earlier = before) => {
     before = earlier;
   });
-  // What the user has looked at in another window is no news in this one, whether or not its agents show.
+  // Conversations that the user has looked at in another window aren't new here either, whether or not agents show.
   seenIds.seenElsewhere.listen(() => {
     const looked = [...seenIds.seen.get()].filter(([key, id]) => before.get(key) !== id);
     const left = [...unread.get()].filter((lane) => !looked.some(([key]) => key.startsWith(`${lane}:`)));

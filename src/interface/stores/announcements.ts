@@ -5,7 +5,7 @@ import { onProjectEventChanged } from '../data/project_activity_operations';
 /** Something that the daemon tells all windows, and that is no part of a conversation. */
 interface Announcement {
   event: JsonRecord;
-  /** What the event carries beside its own members. */
+  /** The record inside of the event, where it has one. */
   payload: JsonRecord | undefined;
 }
 

@@ -14,7 +14,7 @@ const MAX_STORED_LENGTH = 65_536;
 /** Whether it outlives the page. */
 export const isStorable = (text: string): boolean => text !== '' && text.length <= MAX_STORED_LENGTH;
 
-/** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
+/** An unsent message. Its parts and attachments are the composer's own, and kept as they come. */
 interface ComposerDraft {
   text: string;
   /** Grows with every change of any draft. */
@@ -39,7 +39,7 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
 
 const isFile = (part: unknown) => recordOf(part).type !== 'text';
 
-/** One below the other, without those that another one goes on from: several windows may have shown the same draft. */
+/** The texts one below the other, without mere beginnings of others: several windows may have shown the same draft. */
 function joinTexts(texts: readonly string[]): string {
   const different = [...new Set(texts)];
   const isBeginning = (text: string) => different.some((other) => other !== text && other.startsWith(text));
@@ -67,7 +67,7 @@ export function createComposerDraftStore(
     for (const tell of [...listeners]) tell(key);
   };
 
-  /** What the windows have written down, the latest last. */
+  /** The stored drafts of all windows, the latest last. */
   const readTexts = (key?: string) =>
     texts
       .list((name) => key === undefined || name === key)
@@ -88,7 +88,7 @@ export function createComposerDraftStore(
     for (const surplus of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(surplus.key);
   }
 
-  /** What this window has, or had before it was loaded anew; undefined where it never had anything. */
+  /** This window's draft, also from before it was loaded anew; undefined where it never had one. */
   function findOwn(key: string): ComposerDraft | null | undefined {
     const own = readTexts(key).find(({ isOwn }) => isOwn);
     if (own && !drafts.has(key)) drafts.set(key, own.draft);
@@ -108,7 +108,7 @@ export function createComposerDraftStore(
   function find(key: string): ComposerDraft | null {
     takeLeft(key);
     const own = findOwn(key);
-    // What another window holds shows here as well, until this one changes it.
+    // Another window's draft shows here as well, until this one changes it.
     return own === undefined ? (readTexts(key).at(-1)?.draft ?? null) : own;
   }
 
@@ -164,7 +164,7 @@ export function createComposerDraftStore(
       news.tellForgotten();
     },
 
-    /** What is written here. */
+    /** The drafts of this window. */
     listOwn: (): ComposerDraftInput[] => [...drafts.values()].flatMap((draft) => draft ?? []),
 
     /** A text has left the composer: nobody finds it any more, not even a window that has no page just now. */

@@ -35,8 +35,8 @@ const FRESH_MS = 15_000;
 const isDaemonAway = () => (daemonStatus.get()?.state ?? 'connected') !== 'connected';
 
 /**
- * What the daemon answers, for as long as somebody listens to its state: it is read when the first one begins to, after
- * each sign, and again after a failure. What nobody looks at isn't read.
+ * A value that the daemon is asked for while somebody listens to it: when the first one begins to, after each sign, and
+ * again after a failure.
  */
 export function createLiveRead<Value>(
   what: BilingualText,
@@ -47,11 +47,10 @@ export function createLiveRead<Value>(
   let stopFollowing: (() => void) | null = null;
   let leaving: ReturnType<typeof setTimeout> | undefined;
   let freshUntil = 0;
-  /** So many wait for an answer. */
-  let waits = 0;
+  let waitingCallers = 0;
 
   function follow(): void {
-    // What is on its way is as new as the listener.
+    // An answer that is on its way is as new as the listener.
     if (!reads.running()) readIfPossible();
     const removals = signs.map((onSign) => onSign(readIfPossible));
     stopFollowing = () => {
@@ -96,7 +95,7 @@ export function createLiveRead<Value>(
 
   function show(changes: Partial<ReadState<Value>>): void {
     const { value, error, isAwaited } = known.get();
-    const next = { ...known.get(), ...changes, isAwaited: waits > 0 };
+    const next = { ...known.get(), ...changes, isAwaited: waitingCallers > 0 };
     if (next.value === value && next.error === error && next.isAwaited === isAwaited) return;
     known.set(next);
     state.set(next);
@@ -124,14 +123,14 @@ export function createLiveRead<Value>(
 
     /** The user doesn't want to wait until it is read again by itself. */
     async retry(): Promise<void> {
-      waits += 1;
+      waitingCallers += 1;
       show({ error: null, cause: null });
       await reads.start();
-      waits -= 1;
+      waitingCallers -= 1;
       show({});
     },
 
-    /** What this window knows better than an answer that is on its way. */
+    /** Takes a value that this window knows to be newer than an answer on its way. */
     set(value: Value): void {
       if (value === known.get().value) return;
       startRun();

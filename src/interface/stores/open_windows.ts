@@ -9,7 +9,6 @@ let open: readonly string[] = [];
 export const openWindows = {
   getId: (): string => id,
 
-  /** Earlier versions have named no window. */
   isGone: (other: string): boolean => !open.includes(other),
 
   /** Tells when the user is in this window, perhaps after another one was closed in the middle of a sentence. */

@@ -8,7 +8,7 @@ export interface PageStorage {
 }
 
 export interface ListedStorage extends PageStorage {
-  /** What follows the prefix in all keys that begin so, in their order. */
+  /** The rest of each key that begins with the prefix, in their order. */
   list(prefix: string): string[];
 }
 

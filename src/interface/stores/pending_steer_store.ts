@@ -4,7 +4,7 @@ import { finiteOrNull, trimmed } from '../../shared/api/json_value';
 import type { AgUiStreamEvent, QueueState } from '../../shared/api/sessions/types';
 import { type PageStorage, pageStorage } from './page_storage';
 
-/** What the user said into a running turn, as long as the agent hasn't taken it in. */
+/** A message for the running turn that the agent hasn't taken in yet. */
 interface PendingSteer {
   /** The daemon's id; until that is known, the same as `clientPendingId`. */
   steerId: string;
@@ -12,7 +12,6 @@ interface PendingSteer {
   sessionId: string;
   turnId?: string;
   content: string;
-  /** What came with the words. */
   fileNames?: readonly string[];
   source?: string;
   createdAtUnixMs: number;
@@ -124,7 +123,7 @@ export function createPendingSteerStore(storage: PageStorage = pageStorage) {
       ];
       const createdAtUnixMs = positive(steer.createdAtUnixMs);
       const fileNames = Array.isArray(steer.fileNames) ? steer.fileNames.map(String) : [];
-      // It may show already, as one that is still on its way.
+      // The same steer may already show as one on its way.
       const local = getPendingSteers(sessionId).find((other) => isLocal(other) && other.content === content);
       upsertPendingSteer({
         sessionId,

@@ -40,7 +40,7 @@ function isEqual(left: RouteBreadcrumb, right: RouteBreadcrumb): boolean {
   );
 }
 
-/** What the top bar shows for each route. */
+/** The breadcrumbs that the top bar shows for each route. */
 export function createRouteBreadcrumbs() {
   const all = atom<ReadonlyMap<string, RouteBreadcrumb>>(new Map());
   let updateCount = 0;

@@ -16,7 +16,7 @@ const bareText = String.raw`(?:(?!${quote})[^\s,;)])+`;
 
 const rule = (kept: string, hidden: string, flags = 'gi') => new RegExp(`(?<kept>${kept})${hidden}`, flags);
 
-/** What stays and what is hidden after it; each rule sees what the earlier ones left. */
+/** Each rule keeps its first part and hides the second, in the text that the rules before it have left. */
 const rules: readonly RegExp[] = [
   // A scheme such as "Bearer" goes with its credential.
   rule(

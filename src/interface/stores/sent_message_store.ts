@@ -6,7 +6,7 @@ import { type ListedStorage, pageStorage } from './page_storage';
 import type { StoredKey } from './stored_values';
 import { createWindowTexts } from './window_texts';
 
-/** What one window takes out of the storage, others can still read for a second: its lock tells them at once. */
+/** Others can read a value for a second after one window has removed it; its lock tells them at once. */
 function isFirst(key: StoredKey): Promise<boolean> {
   if (typeof navigator === 'undefined' || !navigator.locks) return Promise.resolve(true);
   return new Promise((resolve) => {

@@ -12,7 +12,7 @@ interface SessionCleanupOptions {
   /** Nothing of these sessions is removed. */
   activeSessionIds?: readonly string[];
   draftSessionIds?: readonly string[];
-  /** Where given, all that still exist. */
+  /** All sessions that still exist; without them none counts as gone. The same for agents. */
   knownSessionIds?: readonly string[];
   knownAgentIds?: readonly string[];
 }

@@ -1,5 +1,5 @@
 /**
- * One run at a time: whatever is asked meanwhile is served by one more, since the first may have come too early.
+ * Runs something one at a time. Calls during a run share one more run, since the first may have begun too early.
  * Each call resolves once a run has ended that began after it.
  */
 export function createSingleRuns(run: () => Promise<unknown>) {

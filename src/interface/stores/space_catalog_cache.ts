@@ -77,7 +77,7 @@ export async function prefetchSpaceCatalog(spaceId: string): Promise<void> {
   void refreshUsageSnapshot();
 }
 
-/** What is known of a space, however old it is, by one name for each kind. */
+/** Access to all that is known of a space, however old, under one name for each kind. */
 export const spaceCatalogCache = {
   getCachedTeams: (spaceId: string) => spaceTeams(spaceId).known.get().value,
   setCachedTeams: (spaceId: string, teams: readonly Team[]) => spaceTeams(spaceId).set(teams),

@@ -78,7 +78,7 @@ export const spaceTeams = perSpace((spaceId) =>
   ]),
 );
 
-/** What the agents of a space can draw on. */
+/** Tools, skills and all else that the agents of a space can draw on. */
 export const spaceCapabilities = perSpace((spaceId) =>
   createLiveRead<CapabilitySnapshot>({ zh: '能力', en: 'the capabilities' }, async () => {
     invalidateCapabilitiesCache();

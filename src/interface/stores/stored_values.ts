@@ -1,10 +1,10 @@
-/** What belongs to sessions: the clean-up removes it with them, and the oldest of what is too much. */
+/** Values that belong to sessions: the clean-up removes them with these, and the oldest where there are too many. */
 export interface SessionEntries {
-  /** Where one record holds them all, the session of an entry; without it, the record is only kept short. */
+  /** The session of an entry, for one record that holds them all; without this, the record is only kept short. */
   sessionOf?(key: string, value: string): string;
   /** The agent of such an entry. */
   agentOf?(key: string): string;
-  /** Where each has a key of its own, which ends in the session's id: whether the value is JSON. */
+  /** Whether the values are JSON, for those under keys of their own that end in the session's id. */
   isJson?: boolean;
 }
 
@@ -58,7 +58,7 @@ const STORED_VALUES = {
   'tessarin.unsaved.': {},
   'tessarin.session.model_choice.': { isJson: true },
   'tessarin.session.pending_steers.': { isJson: true },
-  /** Earlier versions have left these two behind. */
+  /** Nothing writes these two. The one-time move of storage keys may have left them behind. */
   'tessarin.session.composer_mode.': {},
   'tessarin.session.custom_title.': {},
   'tessarin.work.conversation.v1': { sessionOf: (_key, value) => value },

@@ -31,7 +31,7 @@ export const textSettings = createLiveRead(
   signs,
 );
 
-/** Where models come from, those for pictures and sound too. */
+/** The services that models come from, those for pictures and sound too. */
 export const providerList = createLiveRead<readonly ProviderRecord[]>(
   { zh: '服务商', en: 'the providers' },
   getProviderDetails,

@@ -22,7 +22,7 @@ export function createUnsavedTexts(storage: ListedStorage, windows = openWindows
   // Before the storage's journal, which hears of the end, too, and has to know of these.
   events.addEventListener('pagehide', write, { capture: true });
 
-  /** What one window has under some names that belong together. Whoever reads it checks it. */
+  /** The texts under names that belong together, all of one window. Whoever reads them checks them. */
   function readAll(...names: string[]): unknown[] {
     write();
     const found = texts.list((name) => names.includes(name));

@@ -36,7 +36,7 @@ export function usageDayWindow(unixMs: number): UsageWindow {
   return { fromUnixMs: isEarly ? unixMs - DAY_MS : midnight, toUnixMs };
 }
 
-/** What the current day has used. */
+/** The usage of the current day. */
 export function createUsageSnapshotStore(client: UsageClient) {
   const snapshot = atom<UsageSnapshot | null>(null);
   let refresh: Promise<UsageSnapshot | null> | null = null;

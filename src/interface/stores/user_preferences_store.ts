@@ -11,7 +11,7 @@ import { type PageStorage, pageStorage } from './page_storage';
 const STORAGE_KEY = 'tessarin.user.preferences';
 /** There while the host lacks what the page has stored: its record is the newer one then. */
 const UNSENT_KEY = 'tessarin.user.preferences.unsent';
-/** Where earlier versions kept the same values. */
+/** Keys of earlier versions for the same values. */
 const EARLIER_NICKNAME_KEY = 'tessarin.user.nickname';
 const EARLIER_AVATAR_KEY = 'tessarin.user.avatar';
 const DEFAULT_NICKNAME = 'Tessiby';
@@ -77,7 +77,7 @@ export function createUserPreferencesStore({
 
   const preferences = atom(readStored());
 
-  /** What the host can't store is sent again with the next change or start. */
+  /** Sends the record to the host; one that it can't store goes out again with the next change or start. */
   async function send(record: KnownPreferences): Promise<void> {
     const isStored = await client.setUserPreferences(record).catch(() => false);
     if (isStored) storage.remove(UNSENT_KEY);

@@ -27,7 +27,7 @@ interface SentText {
   text: string;
 }
 
-/** What the windows tell each other, where the daemon tells nobody. */
+/** News that windows tell each other, since the daemon doesn't. */
 export function createWindowNews({ tell, follow }: WindowChannel) {
   return {
     tellDecision: ({ isApproved, ...decision }: Decision): void =>

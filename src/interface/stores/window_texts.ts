@@ -5,7 +5,7 @@ import { type ListedStorage, pageStorage } from './page_storage';
 import { startStorageJournal } from './storage_journal';
 import type { StoredKey } from './stored_values';
 
-/** What a window writes down in the storage that all share, each only under names of its own. */
+/** Texts that windows keep in the storage that all share, each only under keys with its own id. */
 export function createWindowTexts(
   storage: ListedStorage,
   prefix: 'tessarin:composer_drafts:v1:' | 'tessarin.sent.' | 'tessarin.unsaved.',

@@ -32,7 +32,7 @@ function metadataOf({ metadataJson }: JsonRecord): JsonRecord {
 const promptOf = (metadata: JsonRecord): number =>
   countOf(metadata, 'lastPromptTokens') || countOf(metadata, 'promptTokens');
 
-/** What the session's context held in the latest of the turns that tell; nothing when none does. */
+/** Size and make-up of the session's context, from the latest turn that reports them; null when none does. */
 export function computeContextUsage(
   records: readonly JsonRecord[],
   { agentId, sessionId, agent }: ContextOwner,
@@ -61,7 +61,7 @@ export function computeContextUsage(
   return {
     ...capacity,
     usedTokens,
-    // What doesn't fit is compacted before the next request.
+    // A context that is too large will be compacted before the next request.
     provenance: fits ? 'accurate' : 'estimated',
     calculationMethod: 'turn_metadata',
     breakdown: {

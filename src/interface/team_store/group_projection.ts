@@ -49,7 +49,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
       team !== null &&
       state.team?.id === team.id &&
       leadOf(state.team)?.id === leadOf(team)?.id;
-    // What was refused because the group was off would be taken now.
+    // A message that was refused because the group was off would be taken now.
     if (state.team?.enabled !== team?.enabled) state.talkFailure.set('');
     state.generation += 1;
     state.spaceId = spaceId;

@@ -85,7 +85,7 @@ export function createGroupSessions({ state, agents, enrich }: Services) {
         onHistoryFailure(error) {
           // In Chinese, as the log has always had it.
           console.warn('拉取会话历史失败:', error);
-          // What is shown stays; where nothing is, it must not look as if nothing had been said.
+          // Shown messages stay. An empty screen without a reason would look as if nothing had been said.
           const { messages, history, sessionId } = session.conversation;
           if (history.pages.get().isLoadingEarlier) toastError(error);
           const isBlank = messages.get().length === 0;
@@ -153,7 +153,7 @@ export function createGroupSessions({ state, agents, enrich }: Services) {
       for (const { conversation } of state.sessions.values()) conversation.breakOff();
     },
 
-    /** What happened while the daemon was away was not followed; other groups are read when they show again. */
+    /** Nobody has followed the turns while the daemon was away. Other groups are read when they show again. */
     readAgain(): void {
       state.forgetFailure();
       for (const { teamId, conversation } of state.sessions.values()) {

@@ -28,7 +28,7 @@ export interface GroupSession {
   latestRecords: readonly JsonRecord[];
 }
 
-/** What the screens know of an owner's conversation beside its messages. */
+/** How far an owner's conversation has been read. */
 interface OwnerPagination {
   sessionId?: string;
   /** The daemon has told what was said in it. */
@@ -78,7 +78,7 @@ export const ownerKeyOf = (team: Pick<Team, 'members'>, member: TeamMember): Own
  * the others stay as long as there is room, so that going back to a group shows it at once.
  */
 export class GroupState {
-  /** What the screens read, by owner. */
+  /** For the screens, by owner. */
   readonly agents = map<Record<OwnerKey, MemberAgentEntry | undefined>>({});
   readonly agentMessages = map<Record<OwnerKey, Messages | undefined>>({});
   readonly contextStatsByOwner = map<Record<OwnerKey, ContextStats | undefined>>({});
@@ -119,7 +119,7 @@ export class GroupState {
     this.failures.setKey(name, text);
   }
 
-  /** It could be read after all; without a name, all of it is read anew. */
+  /** Takes back the failure with the name, or all of them, since everything is read anew. */
   forgetFailure(name?: string): void {
     if (name === undefined) this.failures.set({});
     else if (this.failures.get()[name]) this.failures.setKey(name, undefined);

@@ -2,7 +2,7 @@ import { keepSameEntries } from '../stores/share_unchanged';
 import { spaceAgents } from '../stores/space_lists';
 import { type GroupState, type MemberAgentEntry, type OwnerKey, ownerKeyOf } from './group_state';
 
-/** What failed, where it is told. */
+/** The name under which the group's state keeps the failure of reading the agents. */
 const PROFILES = 'profiles';
 
 /** The agents who hold the posts of the selected group, and which of them are at work. */

@@ -70,7 +70,7 @@ export function createMessageEnrichment(state: GroupState) {
     if (!name) return message;
     const senderLabel = inLocale({ zh: `${name} · 主理人`, en: `${name} · Lead` });
     if (!isLeads) return { ...message, senderLabel };
-    // Where the user talks to the lead, it would look like words of the user, who could say them once more.
+    // In the lead's own conversation it would look like a message of the user, who could send it once more.
     return { ...message, senderLabel, senderKind: 'event', failedReason: message.failedReason || undefined };
   }
 
@@ -95,7 +95,7 @@ export function createMessageEnrichment(state: GroupState) {
     return parts === message.parts ? message : { ...message, parts };
   }
 
-  /** What the cached messages were made from. */
+  /** The values that went into the cached messages: others make these outdated. */
   let basis: readonly unknown[] = [];
   let known = {
     lead: new WeakMap<ChatMessage, ChatMessage>(),

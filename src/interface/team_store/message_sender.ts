@@ -49,7 +49,7 @@ const toAttachments = (content: readonly ChatContentPart[]): TeamAttachment[] =>
       : { attachmentId: part.attachmentId, name: part.name ?? '', mimeType: part.mimeType ?? '' },
   );
 
-/** What the user says to the lead and the members. */
+/** Sends the user's messages to the lead and the members. */
 export function createMessageSender({ state, choice, sessions }: Services) {
   const turnsOf = new WeakMap<GroupSession, ChatTurns>();
   /** Whom the user talks to there, as the group was then. */
@@ -133,7 +133,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       const attachments = toAttachments(content);
       const message = { spaceId, teamId, memberId: member.id, message: text, mode, attachments };
       const answer = await sendTeamMessage(message);
-      // What belongs to another space was forgotten meanwhile.
+      // The user has changed the space meanwhile, and the conversations of the other one were forgotten.
       if (state.spaceId !== spaceId) return answer;
       const next = goOnIn(answer.sessionId, team, member);
       if (next !== session) void next.conversation.history.load();
@@ -164,7 +164,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
         enqueue: (message) => queueEnqueue({ ...toQueued(message), sessionId: message.sessionId, projectId }),
         stop: ({ requestId }) => stopChat(requestId),
       },
-      // Where there is no connection, the message comes back with the reason.
+      // Always tried: without a connection, the message comes back with the reason.
       isConnected: atom(true),
       requireSpace: () => addresseeNow().spaceId,
       async ensureSession() {
@@ -181,7 +181,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
     });
     return {
       ...turns,
-      /** What is still on its way has no turn yet, and may begin it in another session. */
+      /** A message on its way has no turn yet, and may begin it in another session. */
       async stop() {
         await arrivalFor(addresseeNow());
         const current = state.currentOf(teamId, session.memberId) ?? session;
@@ -200,7 +200,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
   return {
     tellTalkFailure,
 
-    /** What the user can say in the owner's conversation, and do with its turns. */
+    /** The turns of the owner's conversation: to send, steer, queue and stop. */
     talkTo(teamId: string, ownerKey: OwnerKey): ChatTurns {
       const addressee = requireAddressee(teamId, ownerKey);
       const { team, member } = addressee;
@@ -212,7 +212,7 @@ export function createMessageSender({ state, choice, sessions }: Services) {
       return openTurns(session, addressee);
     },
 
-    /** Where the owner's conversation is kept, which begins here if need be; null where nobody holds the post. */
+    /** The session of the owner's conversation, which begins here if need be; null where nobody holds the post. */
     async ensureConversation(teamId: string, ownerKey: OwnerKey): Promise<ConversationPlace | null> {
       const addressee = findAddressee(teamId, ownerKey);
       const projectId = addressee?.member.agentId;

@@ -5,7 +5,7 @@ import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import type { GroupLiveStore } from './group_live_store';
 import type { OwnerKey } from './group_state';
 
-/** What a store of the group holds for one owner; the component is drawn anew only when that changes. */
+/** One owner's entry in a store of the group; the component is drawn anew only when that changes. */
 export function useOwner<Value>(
   store: MapStore<Record<OwnerKey, Value | undefined>>,
   ownerKey: OwnerKey,
