@@ -52,7 +52,7 @@ function toIndentedJson(value: unknown): string {
   }
 }
 
-/** What goes into a call. Texts of several lines stand as they are: in JSON nobody could read them. */
+/** A call's arguments to read. Texts of several lines stand as they are: in JSON nobody could read them. */
 export function argumentsText(input: JsonRecord): string {
   const entries = Object.entries(input);
   if (entries.length === 0) return '';
@@ -66,7 +66,7 @@ export function argumentsText(input: JsonRecord): string {
     .join('\n');
 }
 
-/** What an execution has to show: its preview, else its error, else its data. */
+/** An execution's result to read: its preview, else its error, else its data. */
 export function executionEnvelopeText({ preview, data, error }: ExecutionResultEnvelope): string {
   if (preview) return readTerminalText(preview);
   const hasData = isRecord(data) ? Object.keys(data).length > 0 : data !== undefined && data !== null;

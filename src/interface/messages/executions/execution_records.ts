@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../
 import { finiteOrNull } from '../../../shared/api/json_value';
 import type { ExecutionMode, ExecutionValidation } from '../records/chat_message';
 
-/** What a tool answers for an execution that may go on in the background. */
+/** A tool's answer for an execution that may go on in the background. */
 export interface ExecutionResultEnvelope {
   /** Empty when the execution has none. */
   execId: string;
@@ -21,7 +21,7 @@ export interface ExecutionResultEnvelope {
   errorDetails: JsonRecord | null;
 }
 
-/** What one event tells about an execution. Texts without a value are empty. */
+/** An event about an execution. Texts without a value are empty. */
 export interface ExecutionTaskRecord {
   execId: string;
   taskId?: string;
@@ -40,7 +40,7 @@ export interface ExecutionTaskRecord {
   truncated: boolean;
   lineCount: number | null;
   byteCount: number | null;
-  /** Where the full result is. */
+  /** The address of the full result. */
   resultHandle: string;
   artifacts: readonly string[];
   validation: ExecutionValidation | null;

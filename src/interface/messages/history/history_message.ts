@@ -43,7 +43,7 @@ export interface HistoryMessage {
   sessionId?: unknown;
 }
 
-/** One piece of what the assistant put out, in its order: `reasoning`, `text`, `image`, `tool` or `status`. */
+/** A piece of an answer: `reasoning`, `text`, `image`, `tool` or `status`. */
 export type OrderedPart = JsonRecord & { type: string };
 
 export const metadataTextOf = ({ metadataJson }: HistoryMessage): string =>
@@ -56,7 +56,7 @@ export function parseMetadata(text: string): JsonRecord | undefined {
 const isOrderedPart = (entry: unknown): entry is OrderedPart =>
   isRecord(entry) && typeof entry.type === 'string';
 
-/** What the message holds in order, from the record itself or from its metadata. */
+/** The pieces of the answer in their order, from the record itself or from its metadata. */
 export function getOrderedParts(message: HistoryMessage): OrderedPart[] {
   if (Array.isArray(message.orderedParts) && message.orderedParts.length > 0) {
     return message.orderedParts.filter(isOrderedPart);

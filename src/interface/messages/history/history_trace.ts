@@ -12,7 +12,7 @@ import {
   scanInlineImagePlaceholders,
 } from './user_content';
 
-/** What one history may spend on parsing its answers' metadata; the rest is only searched for its tool calls. */
+/** Most characters of metadata that are parsed for one history; the rest is only searched for tool calls. */
 const PARSE_BUDGET = 4 * 1024 * 1024;
 
 interface ParseBudget {
@@ -21,14 +21,14 @@ interface ParseBudget {
 
 export const newParseBudget = (): ParseBudget => ({ left: PARSE_BUDGET });
 
-/** What the metadata of a user's message adds to it. */
+/** Additions to a user's message from its metadata. */
 export interface UserTrace {
   isSteer: boolean;
   contentParts: readonly MessagePart[];
   imageRefs: readonly HistoryImageRef[];
 }
 
-/** What the metadata and the model's messages of an answer add to it. */
+/** Additions to an answer from its metadata and the model's messages. */
 export interface AnswerTrace {
   hasOrderedParts: boolean;
   reasoning: string;

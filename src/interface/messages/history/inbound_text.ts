@@ -3,7 +3,7 @@ import { extractOriginSource } from '../executions/origin_source';
 import type { ChatMessage } from '../records/chat_message';
 import { isText } from '../records/message_reading';
 
-/** What the daemon wraps around the texts that reach an agent. */
+/** Frames that the daemon puts around the texts that reach an agent. */
 const CHANNEL_CONTEXT = /<channel_context\b[^>]*>[\s\S]*?<\/channel_context>/g;
 const CHANNEL_HEADER = /^\[ADR 0035 通道入站\][\s\S]*?收到来自 .+? 的纯净消息：\r?\n?/;
 const USER_SAID = /^(?:.+?)?用户说：([\s\S]*)$/;
@@ -15,7 +15,7 @@ export const joinTextParts = ({ parts }: Pick<ChatMessage, 'parts'>): string =>
 const withoutEnvelope = (text: string): string =>
   text.replace(CHANNEL_CONTEXT, '').trimStart().replace(CHANNEL_HEADER, '').trim();
 
-/** What was really said. */
+/** The text without its frame. */
 export function cleanInboundUserText(text: string): string {
   const rest = withoutEnvelope(text);
   return USER_SAID.exec(rest)?.[1]?.trim() ?? rest;
@@ -29,7 +29,7 @@ export function isContextCheckpointMessage(message: ChatMessage): boolean {
   return [text.trim(), cleanInboundUserText(text)].some((content) => CONTEXT_SNAPSHOT.test(content));
 }
 
-/** What reached an agent from outside, as its session shows it. */
+/** A message that reached an agent from outside, as its session shows it. */
 export function inboundDisplayText(message: ChatMessage): string {
   const text = withoutEnvelope(joinTextParts(message));
   if (extractOriginSource(message) || USER_SAID.test(text)) return text;

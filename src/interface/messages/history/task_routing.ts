@@ -3,7 +3,7 @@ import { isText } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessageRole, makeMessagePart, type TextPart } from '../records/chat_message';
 
-/** What a project group's lead decides about a message: open a task, join one, or drop it. */
+/** A lead's decision about a message: open a task, join one, or drop it. */
 interface TaskRoutingDecision {
   action: 'open' | 'join' | 'drop';
   title?: string;

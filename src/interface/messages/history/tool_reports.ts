@@ -17,7 +17,7 @@ export interface TurnEnd {
   isCanceledOrFailed: boolean;
 }
 
-/** What a message's metadata tells about one tool call, beside the call itself. */
+/** A report on one tool call in a message's metadata, beside the call itself. */
 export interface ToolReport {
   callId: string;
   name: string;

@@ -11,14 +11,14 @@ export interface HistoryImageRef {
 
 const readAttachmentId = (record: JsonRecord) => textOf(record, 'attachmentId', 'attachment_id').trim();
 
-/** What a user's message was made of, as its metadata tells. */
+/** The texts and files of a user's message, from its metadata. */
 export function parseContentParts(metadataText: string, messageId: string): MessagePart[] {
   const metadata = parseMetadata(metadataText);
   const content = metadata?.contentParts ?? metadata?.content_parts ?? metadata?.orderedContent;
   return readContentParts(content, messageId);
 }
 
-/** The texts and files of a user's message, in their order. */
+/** The same from a list of content parts. */
 export function readContentParts(content: unknown, messageId: string): MessagePart[] {
   const parts: MessagePart[] = [];
   for (const entry of recordsOf(content)) {
@@ -71,7 +71,7 @@ function readImageRef(image: JsonRecord): HistoryImageRef[] {
   return [{ attachmentId, name: textOf(image, 'name').trim() || attachmentId, mimeType }];
 }
 
-/** One placeholder for each image whose data stands in the metadata. */
+/** Placeholders for the images whose data stands in the metadata. */
 export function scanInlineImagePlaceholders(metadataText: string, messageId: string): HistoryImageRef[] {
   return Array.from(metadataText.matchAll(/"(?:dataBase64|data_base64)"\s*:\s*"[^"]/g), (_, index) => ({
     attachmentId: `history-image:${messageId}:${index}`,
@@ -85,7 +85,7 @@ const RAW_INPUT = /原始输入 \[[^\]]*\]：\r?\n/;
 const WORKFLOW_INPUT = /^工作流：.*?\r?\n\r?\n输入：\r?\n/s;
 const DEPENDENCIES = /\r?\n\r?\n依赖输出 \[[^\]]*\]：\r?\n\s*\{\s*"task"\s*:.*$/s;
 
-/** What the user wrote, without what the agent service put around it for the model. */
+/** The user's own words, without the frame that the agent service puts around them for the model. */
 export function unwrapUserText(text: string): string {
   const letter = text.replace(ENVELOPE, '');
   const rawInput = RAW_INPUT.exec(letter);

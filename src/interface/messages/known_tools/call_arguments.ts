@@ -11,13 +11,13 @@ export interface DescribedCall {
   type: string;
   input: JsonRecord;
   output: unknown;
-  /** What a tool of several uses is to do; may be empty. */
+  /** The action, for a tool that has several; may be empty. */
   operator: string;
 }
 
 export interface CallSubject {
   iconName: ToolIconName;
-  /** What the call acts on; may be empty. */
+  /** The object of the call; may be empty. */
   target: string;
 }
 

@@ -30,7 +30,7 @@ type OperationOf = Operation | ((call: DescribedCall) => Operation);
 interface GeneralTool {
   names: string;
   category?: ToolCategory;
-  /** What it does when the call doesn't say it. */
+  /** The action of a call that names none. */
   operator?: string;
   iconName: ToolIconName;
   readTarget: ReadTarget;

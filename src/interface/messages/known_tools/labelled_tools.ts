@@ -20,11 +20,11 @@ type LabelledTool = readonly [
   en: string,
   ToolIconName,
   ReadTarget,
-  /** What failed, when the verb doesn't say it well. */
+  /** The name of the work in a failure, when the verb doesn't say it well. */
   work?: BilingualText,
 ];
 
-/** What agents do in a project group, and how they turn what was said into memory. */
+/** Tools for work in project groups, and for making memories of conversations. */
 const labelledTools: readonly LabelledTool[] = [
   ['create_task', '创建任务', 'Create task', 'folder-plus', argument('title name task')],
   [

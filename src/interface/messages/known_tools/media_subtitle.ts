@@ -2,7 +2,7 @@ import { inLocale } from '../../texts/bilingual_text';
 import { truncateValue } from '../tool_text';
 import { type DescribedCall, fileNameOf, pickArgument } from './call_arguments';
 
-/** What a generated picture, film or sound is to be like. */
+/** A short description of the picture, film or sound that a call asks for. */
 export function mediaGenerationSubtitle(call: DescribedCall): string {
   const cut = (names: string, length: number) => truncateValue(pickArgument(call, names), length);
   const prompt = cut('prompt text subject description lyrics', 28);

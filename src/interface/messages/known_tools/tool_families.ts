@@ -26,11 +26,11 @@ export type ToolCategory =
 export interface ToolFacts {
   readonly category?: ToolCategory;
   readonly icon?: ToolIconName;
-  /** What a call acts on: the arguments that may say it, or how to read it. */
+  /** The object of a call: the arguments that may name it, or a function that reads it. */
   readonly target?: string | ReadTarget;
 }
 
-/** What holds for all tools whose names begin so, unless they say otherwise. The first that fits counts. */
+/** Facts of all tools whose names begin so, unless a tool has its own. The first prefix that fits counts. */
 const families: readonly (readonly [prefix: string, ToolFacts])[] = [
   ['file.', { category: 'file', icon: 'sparkles', target: filePath }],
   ['agent.memory.', { category: 'memory', icon: 'database' }],

@@ -48,7 +48,7 @@ export function isKnownIdentifier(text: string): boolean {
   return TOOL_SCOPE.test(text) ? isKnownTool(text) : PREFIXED_ID.test(text) && GENERATED_ID.test(text);
 }
 
-/** What the user reads in place of an internal id; any other text stays. */
+/** Words for the user in place of an internal id; any other text stays. */
 export function describeInternalIdentifier(value: unknown): string {
   const text = trimmed(value);
   if (isUuid(text)) return inLocale(unnamed);

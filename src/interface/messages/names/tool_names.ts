@@ -60,7 +60,7 @@ const namesSkill = (input: JsonRecord): boolean =>
     [id, skill, skillId, skill_id].some(isNonBlankText),
   );
 
-/** What the user reads as the tool's name; never its id. */
+/** The tool's name for the user; never its id. */
 export function toolDisplayName(name: string, translate?: FormatMessage, input?: unknown): string {
   const entry = lookupToolCatalogEntry(name, input);
   if (entry) return translate?.(entry.key, undefined, '') || inLocale(entry);

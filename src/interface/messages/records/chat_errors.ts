@@ -24,7 +24,7 @@ interface AssistantErrorInfo {
   code: string | null;
   friendlyMessage: string;
   rawError: string;
-  /** What would help, and the label of its button. */
+  /** A step that would help, and the label of its button. */
   action?: 'open_model_settings';
   actionLabel?: string;
 }
@@ -54,7 +54,7 @@ function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | unde
   return reason ?? (isConnectionCode(code) ? t('chat.streamWatchdogInterrupted') : undefined);
 }
 
-/** What the user reads of a failed turn or stream. */
+/** The message for the user about a failed turn or stream. */
 export function formatChatErrorText(failure: ChatFailure, t: FormatMessage): string {
   const text = typeof failure === 'string' ? failure : failure.error;
   return text === '' ? t('chat.error') : (explainEndOfTurn(failure, t) ?? text);

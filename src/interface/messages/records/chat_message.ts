@@ -43,7 +43,7 @@ export interface ThoughtPart extends PartBase, Serving {
   durationMs?: number;
 }
 
-/** What is known of the execution that a call has started. */
+/** The execution that a call has started. */
 interface ExecutionFields {
   execId?: string;
   executionTaskId?: string;
@@ -109,7 +109,7 @@ export interface FilePart extends PartBase {
   imageData?: string;
   attachmentId?: string;
   size?: number;
-  /** What the model didn't get of it. */
+  /** The part of the file that the model didn't get, in words. */
   note?: string;
 }
 
@@ -140,7 +140,7 @@ export type MessageRole = 'user' | 'assistant' | 'system' | 'tool';
 export type MessageStatus = 'streaming' | 'complete' | 'error';
 export type OriginSourceType = 'schedule' | 'connector';
 
-/** What `makeChatMessage` carries over. */
+/** The members that `makeChatMessage` carries over. */
 interface LastingMessage {
   id: string;
   role: MessageRole;
@@ -188,16 +188,16 @@ export interface ChatMessage extends LastingMessage {
   task?: ExecutionTaskRecord;
   /** Why the turn failed, as history tells it. */
   error?: string;
-  /** What an answer without content is waiting for. */
+  /** The step at which an answer without content is. */
   pendingPhase?: 'connecting' | 'thinking' | 'generating' | 'tool' | 'generic';
   pendingToolName?: string | null;
   pendingStartedAtUnixMs?: number;
 
-  // What a screen adds for display.
+  // Added by screens, for display.
   /** Who or what wrote the user's message. */
   senderLabel?: string;
   senderKind?: 'event';
-  /** One line about what a member is doing right now, or has done. */
+  /** A line about a member's present or last work. */
   liveNarrative?: string;
   collapsedTrace?: string;
 }

@@ -22,7 +22,7 @@ interface Cut {
   next: number;
 }
 
-/** Where a piece ends that has reached its length: between two blocks, unless one is very long itself. */
+/** The end of a piece that has reached its length: between two blocks, unless one is very long itself. */
 function findCut(text: string, from: number): Cut | null {
   if (text.length <= from) return null;
   const limit = from + PIECE;

@@ -28,7 +28,7 @@ export const isOfCall =
 export const isFile = (part: MessagePart): part is FilePart =>
   part.type === 'image' || part.type === 'attachment';
 
-/** What the message says, without its thoughts and calls. */
+/** The message's words, without thoughts and calls. */
 export const messageText = ({ parts }: ChatMessage): string =>
   parts
     .map((part) => (isText(part) ? part.text : ''))
@@ -44,7 +44,7 @@ export const isAnswer = ({ role }: ChatMessage): boolean => role === 'assistant'
 export const isRunning = (message: ChatMessage): boolean =>
   isAnswer(message) && message.status === 'streaming';
 export const isOfUser = ({ role }: ChatMessage): boolean => role === 'user';
-/** What the user said into a running turn. */
+/** A message of the user for a turn that was running already. */
 export const isSteer = ({ role, inputMode }: ChatMessage): boolean =>
   role === 'user' && inputMode === 'steer';
 

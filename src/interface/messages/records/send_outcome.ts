@@ -13,7 +13,7 @@ const outcomes: ReadonlyMap<string, SendOutcome> = new Map([
   ['accepted', 'start'],
 ]);
 
-/** What became of a message that was sent to an agent; none when the daemon's answer doesn't say. */
+/** The outcome of sending a message, from the daemon's answer; null when that doesn't say. */
 export function classifySendOutcome(answer: unknown): SendOutcome | null {
   const { outcome, status } = recordOf(answer);
   const word = [outcome, isRecord(outcome) ? outcome.status : null, status].find(isNonBlankText);

@@ -27,7 +27,7 @@ export function endAnswer(
   });
 }
 
-/** What an answer ends with that the user has stopped. */
+/** The last part of an answer that the user has stopped. */
 export const stopMark = (key: string): MessagePart =>
   makeMessagePart({ id: `p_stop_${key}`, type: 'status', state: 'canceled' });
 

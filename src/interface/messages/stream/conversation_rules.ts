@@ -11,7 +11,7 @@ export interface ConversationRules {
   showsLooseResults: boolean;
   /** A stream that ends before its turn has told of its end counts as broken off. */
   needsTurnEnd: boolean;
-  /** What stands in the answer when a stream fails without a reason. */
+  /** The answer's text when a stream fails without a reason. */
   unnamedFailure: string;
 }
 

@@ -22,7 +22,7 @@ export interface Scene {
   t: FormatMessage;
 }
 
-/** What an event makes of the conversation. */
+/** The conversation after an event. */
 export interface Reduction {
   messages: readonly ChatMessage[];
   /** After a steer: the message in which the answer goes on, where that isn't the same. */

@@ -4,7 +4,7 @@ import {
   isAgUiEventType,
 } from '../../../shared/api/sessions/types';
 
-/** What a conversation is told: the host's envelope, or an event of the AG-UI protocol by itself. */
+/** News for a conversation: the host's envelope, or an event of the AG-UI protocol by itself. */
 export type StreamMessage = ChatStreamEnvelope | AgUiEventEnvelope;
 
 export const isBareEvent = (message: StreamMessage): message is AgUiEventEnvelope =>

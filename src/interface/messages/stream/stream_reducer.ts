@@ -177,7 +177,7 @@ function reduceEvent(scene: Scene): Reduction {
   if (event.memberId && !rules.showsMembers) return { messages: scene.messages };
   const kind = kindOfEvent(event);
   const noticed = { ...scene, messages: noticeGroupFallback(scene) };
-  // What the user says meanwhile is kept apart until the turn takes it.
+  // Messages for the running turn are kept apart until it takes them.
   if (!kind || kind === 'steer_pending' || kind === 'steer_pending_cleared') return noticed;
   const reduction =
     kind === 'turn_steered'
@@ -186,7 +186,7 @@ function reduceEvent(scene: Scene): Reduction {
   return { ...reduction, messages: notePhase(reduction.messages, scene, kind) };
 }
 
-/** What an answer is doing, by the event that came last. */
+/** The phase of an answer, by its last event. */
 const phases: Partial<Record<StreamEventKind, ChatMessage['pendingPhase']>> = {
   step_dispatched: 'thinking',
   thinking_delta: 'thinking',

@@ -7,7 +7,7 @@ import {
   kindOfEvent,
 } from '../../../shared/api/sessions/types';
 
-/** Where a live stream stands. It belongs to one stream and is updated in place. */
+/** The position in a live stream. It belongs to one stream and is updated in place. */
 export interface StreamSeqTracker {
   sessionId: string | null;
   turnId: string | null;
@@ -44,7 +44,7 @@ export function createStreamSeqTracker(
   };
 }
 
-/** What becomes of an event: `repeated` and `late` ones are ignored, text behind a gap is dropped. */
+/** `repeated` and `late` events are ignored, text behind a gap is dropped. */
 type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
 
 /** News of tasks and questions to the user also come on other ways, and may overtake what was said before. */

@@ -96,7 +96,7 @@ function completeMemberParts(parts: readonly MessagePart[], event: AgUiStreamEve
   );
   const told = generated.length > 0 || parts.length > 0 ? generated : [{ content: event.toolResult }];
   const texts = parts.filter(isText);
-  // One message may have come in several parts.
+  // The stream may have split one message into several parts.
   if (texts.map(({ text }) => text).join('') === told.map(({ content }) => content).join('')) return parts;
   const completed = [...parts];
   for (const [index, record] of told.entries()) {

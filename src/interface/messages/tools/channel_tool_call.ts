@@ -10,7 +10,7 @@ export interface ChannelTurnView {
   kind: 'read' | 'config' | 'reply';
   connectorId: string | null;
   connectorName: string | null;
-  /** What was sent. */
+  /** The text that was sent. */
   content: string;
   /** How many messages were read, or connectors were found. */
   messageCount: number;

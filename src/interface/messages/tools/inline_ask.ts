@@ -8,7 +8,7 @@ export interface InlineAsk {
   allowCustom: boolean;
 }
 
-/** What an ask tool's call may hold its question in. */
+/** The members of an ask tool's call that may hold its question. */
 interface AskToolPart {
   input?: unknown;
   argumentsJson?: string;

@@ -146,7 +146,7 @@ function parseInput(argumentsJson?: string): unknown {
   }
 }
 
-/** What is known of the execution, from the part or from the result that reports on it. */
+/** The execution's members, from the part or from the result that reports on it. */
 function readExecution(part: Partial<ToolCallPart>, type: string, result?: string): Partial<ToolUiPart> {
   // Followed live, a part knows its execution already, but not which tool the generic one has called.
   const isAsked = !part.execId || isInvokeName(type);

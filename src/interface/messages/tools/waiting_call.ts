@@ -9,7 +9,7 @@ import {
 import { finalizeStreamingParts, type ServingModel } from '../records/message_parts';
 import { isApproval, isToolCall } from '../records/message_reading';
 
-/** What the daemon tells about a call that waits for the user's word: in the turn's stream, or when it is asked. */
+/** A call that waits for the user's word, as the daemon tells of it: in the turn's stream, or when it is asked. */
 export interface ApprovalRequest extends ServingModel {
   callId: string;
   approvalId?: string | null;

@@ -19,7 +19,7 @@ import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
 import { createSeatSearch } from './session_seats';
 
-/** What is going on in a session, whoever has it. */
+/** A session at work, whoever has it. */
 interface Activity {
   /** As the events name who acts; else the one whose session it is. */
   memberName: string;
@@ -42,7 +42,7 @@ interface Surroundings {
   onWaiting(teamIdBySession: GroupsBySession): void;
 }
 
-/** What the members of the groups are doing right now, for the board, and where they wait for the user. */
+/** The present work of the groups' members, for the board, and the sessions in which they wait for the user. */
 export function createLiveActions(surroundings: Surroundings) {
   const { catalogue, getProfiles, lists, getPendingApprovals, onWork, onWaiting } = surroundings;
   const { seatOf } = lists;
@@ -112,7 +112,7 @@ export function createLiveActions(surroundings: Surroundings) {
     areSeatsFound = answers.every(Boolean);
     if (areSeatsFound) seatRepeats.end();
     else seatRepeats.noteFailure();
-    // One that is over by now may have been a group's.
+    // Not those that are over by now: they may have been a group's.
     for (const id of unplaced) if (areSeatsFound && bySession.has(id) && !seatOf(id)) foreignIds.add(id);
     publish();
   }

@@ -12,7 +12,7 @@ import type { PageStorage } from '../../stores/page_storage';
 
 const STORAGE_KEY = 'tessarin.work.sessionResume.v1';
 
-/** Where the user has last worked. */
+/** The group and conversation in which the user has last worked. */
 interface SessionResume {
   teamId: string;
   tab: WorkTab;

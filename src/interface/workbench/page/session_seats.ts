@@ -24,7 +24,7 @@ export function createSeatSearch({ readTeams, lists }: SeatSources): (sessionId:
   }
 
   return async (sessionId) => {
-    // What was under way may have begun before the session did.
+    // The reading under way may have begun before the session did.
     await reading;
     if (lists.seatOf(sessionId)) return true;
     reading ??= readBusyGroups().finally(() => {

@@ -36,7 +36,6 @@ interface HeaderProps {
   onCreateGroup(): void;
 }
 
-/** Where the user is among the groups, and the ways to go on from there. */
 export function WorkHeader({ page, onCreateGroup }: HeaderProps) {
   const { isDetail, tab } = useStore(page.view);
   return (

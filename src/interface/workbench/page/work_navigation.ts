@@ -28,7 +28,7 @@ function replaceAddress(hash: string): void {
   window.dispatchEvent(new HashChangeEvent('hashchange'));
 }
 
-/** What of its groups the work page shows, in step with the address. */
+/** The group, tab and conversation that the work page shows, in step with the address. */
 export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionResumeStore) {
   const view = atom<WorkView>({
     isDetail: false,

@@ -45,7 +45,7 @@ export function createWorkPageController(spaceId: string) {
     getPendingApprovals,
     onWork(teamId) {
       const { view, isGroupOpen } = navigation;
-      // What the user has before him is to count as read before other windows mark it.
+      // The open group is read at once, so that its answers count as read before other windows mark them.
       if (teamId && isGroupOpen.get() && view.get().teamId === teamId) void catalogue.readTeam(teamId);
       else catalogue.scheduleRead(teamId);
     },
@@ -91,12 +91,12 @@ export function createWorkPageController(spaceId: string) {
     const stopSelection = selectedTeam.subscribe((team) => {
       const previous = followed;
       followed = team;
-      // What the group is doing changes all the time and concerns nobody here.
+      // Only the group's settings matter here; its activity changes all the time.
       if (team && previous && teamSettingsEqual(team, previous)) return;
       store.reset(spaceId, team);
       if (team?.id === previous?.id && leadOf(team)?.id === leadOf(previous)?.id) return;
       selectedDocId.set(null);
-      // It shows what ran in the group that was left.
+      // The panel shows executions of the group that was left.
       if (previous) executionTaskPanel.close();
       editing.cancelRename();
       stopFollowing();
@@ -181,7 +181,7 @@ export function createWorkPageController(spaceId: string) {
       go({ tab: 'conversation', conversation: WITH_LEAD });
     },
 
-    /** What a message names and the user wants to see; others open what isn't of this page. */
+    /** Opens a member, task or group that a message names. Other listeners open what isn't of this page. */
     openEntityRef(kind: unknown, id: unknown): void {
       const team = selectedTeam.get();
       if (!team || typeof id !== 'string' || !isShown.get()) return;
@@ -232,7 +232,7 @@ export function createWorkPageController(spaceId: string) {
         store.isListed.listen((isListed) => isListed && navigation.openUnreadGroup()),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
-        // What is deleted takes its marks along, also where another page shows, and a job that another window deletes.
+        // Deleted groups, members and jobs take their marks along, also while another page shows.
         onProjectEventChanged(({ action = '' }) => {
           if (/^team\.(?:deleted|member)/.test(action)) readBesideOthers();
         }),
