@@ -7,7 +7,7 @@ interface FieldKeyActions {
 }
 
 /**
- * What Enter and Escape do in a field. Neither reaches the page around it, where Escape stops whoever is at work;
+ * Handles Enter and Escape in a field. Neither reaches the page around it, where Escape stops whoever is at work;
  * an input method keeps its own.
  */
 export const fieldKeys =

@@ -10,9 +10,9 @@ export type GroupConversation =
 
 export type WorkTab = 'conversation' | 'knowledge' | 'files' | 'settings';
 
-/** What the work page shows. */
+/** The state of the work page, as its address tells it. */
 export interface WorkView {
-  /** One group; otherwise all of them on the board. */
+  /** A single group shows, not the board with all of them. */
   isDetail: boolean;
   /** Also while the board shows: the group whose conversations the window follows. */
   teamId: string | null;

@@ -42,7 +42,7 @@ it('finds what the running turn has still to take in, in a page that was loaded 
   const store = createPendingSteerStore(storage);
   store.resumePendingSteers('s', 'another turn');
   expect(store.getPendingSteers('s')).toEqual([]);
-  // What it hears before that takes nothing away, and shows once.
+  // News before that takes nothing away, and shows once.
   store.upsertPendingSteer({ ...session, clientPendingId: 'a', content: 'go' });
   store.applySteerEvent({ ...session, steerId: 'z', turnId: 't', steerContent: 'on', createdAtUnixMs: 20 });
   store.resumePendingSteers('s', 't');

@@ -44,7 +44,7 @@ it('marks each conversation until it was read, in all windows and later ones', (
     ['t1'],
   ]);
   const leave = windows[0].show('run');
-  // What is said while the user looks is read, too, also where the window hears of it later.
+  // Answers that come while the user looks are read, too, also where the window hears of them later.
   vi.setSystemTime(20_000);
   tell(answer('lead', 'talk', 5000), answer('job', 'run', 19_000));
   expect(marks()).toEqual([['talk'], ['talk']]);

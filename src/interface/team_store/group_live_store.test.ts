@@ -31,7 +31,6 @@ let answers: (TeamMessageAnswer | Failure | Promise<TeamMessageAnswer>)[];
 let bridge: ScriptedBridge;
 let store: GroupLiveStore;
 let stop: () => void;
-/** What outlives the window. */
 let storage: Map<string, string>;
 /** By session, the newest last. */
 let stored: Record<string, string[]>;

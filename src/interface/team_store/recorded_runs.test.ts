@@ -52,7 +52,7 @@ function pageOf(
   return { messages, hasMore, nextCursor: hasMore ? String(messages[0]?.seq) : null };
 }
 
-/** What a reader sees, as one text. */
+/** The conversation as a reader sees it, as one text. */
 function transcriptOf(messages: readonly ChatMessage[]): string {
   return messages
     .map(({ role, parts }) => {
@@ -67,7 +67,7 @@ function transcriptOf(messages: readonly ChatMessage[]): string {
 const finalTranscript = ({ sessionId, steps }: RecordedRun) =>
   transcriptOf(mapSessionHistoryToMessages(steps.at(-1)?.stored ?? [], sessionId));
 
-/** What the daemon has stored of each session, as far as it has got. */
+/** The daemon's records by session, as far as it has got. */
 const stored = new Map<string, readonly JsonRecord[]>();
 let sendAnswer: TeamMessageAnswer = {};
 let bridge: ScriptedBridge;

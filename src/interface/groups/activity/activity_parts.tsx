@@ -84,7 +84,7 @@ interface LogProps {
   isLoading: boolean;
   error: string;
   onRefresh(): void;
-  /** One element an entry. */
+  /** An element for each entry. */
   children: ReactNode[];
 }
 

@@ -11,10 +11,10 @@ interface ActivityState<Entry> {
   entries: readonly Entry[];
   isLoading: boolean;
   loadError: string;
-  /** One action at a time; what is asked for meanwhile is dropped. */
+  /** The action under way; others are dropped meanwhile. */
   busyAction: ActivityAction | null;
   actionError: string;
-  /** Where the user has put the switch while the change is on its way. */
+  /** The switch as the user has set it, while the change is on its way. */
   pendingSwitch: boolean | null;
 }
 
@@ -22,7 +22,7 @@ const LOOK_AGAIN_MS = 2_000;
 
 const describe = (error: unknown) => formatErrorMessage(error, String(error));
 
-/** What a job or connector has done, and what the user does with it. */
+/** The past runs or events of a job or connector, and the user's actions on it. */
 export function createActivityStore<Entry extends { id: string }>(
   what: BilingualText,
   load: () => Promise<Entry[]>,

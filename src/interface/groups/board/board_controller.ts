@@ -37,7 +37,7 @@ export interface BoardState {
   dropTarget: DropTarget | null;
 }
 
-/** What the user does on the overview board, and the arrangement that comes of it. */
+/** The overview board's search, filters and sections, and the actions that change them. */
 export function createBoardController(storage: PageStorage = pageStorage, events: EventTarget = pageEvents) {
   const state = map<BoardState>({
     searchText: '',
@@ -54,7 +54,7 @@ export function createBoardController(storage: PageStorage = pageStorage, events
   let spaceId = 'local';
   let shownTeams: readonly Team[] = [];
   let loadedKey: string | null = null;
-  /** What is stored as this board has read or written it last. */
+  /** The stored arrangement as this board has last read or written it. */
   let storedText: string | null = null;
 
   const readStoredText = () => storage.read(boardLayoutKey(spaceId));

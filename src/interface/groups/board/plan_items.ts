@@ -25,7 +25,7 @@ const isBlocked = ({ blockedBy }: PlanItem) => Boolean(blockedBy?.length);
 const isCompletedStatus = (status?: string): boolean => COMPLETED_STATUSES.has(normalized(status));
 export const isInProgressStatus = (status?: string): boolean => IN_PROGRESS_STATUSES.has(normalized(status));
 
-/** What is under way stands first, then what can begin, what is done, and everything else. */
+/** Items under way stand first, then those that can begin, finished ones, and all others. */
 function statusRank(status?: string): number {
   if (isInProgressStatus(status)) return 0;
   if (isCompletedStatus(status)) return 2;

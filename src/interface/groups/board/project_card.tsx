@@ -26,7 +26,7 @@ import { currentItemOf, isInProgressStatus, openItemsOf, planItemsOf } from './p
 import type { OverviewBoardProps } from './project_overview_board';
 import { summarizeItemText } from './short_texts';
 
-/** What a click or a drag on the card belongs to instead. */
+/** Controls on the card that keep clicks and drags for themselves. */
 const OWN_CONTROLS = 'form, button:not([data-card-title]), [role="menu"]';
 
 interface ProjectCardProps extends OverviewBoardProps {

@@ -36,7 +36,7 @@ const stripToolNamespaces = (text: string): string => text.replace(/@[\w.-]+:([\
 export const cleanActionText = (text: string): string =>
   joinLines(stripToolNamespaces(text.replace(FREE_INTERNAL_ID, '')));
 
-/** What a plan item is about, in a few words: its headline, else its beginning. */
+/** A plan item in a few words: its headline, else its beginning. */
 export function summarizeItemText(text = '', limit = 26): string {
   const plain = stripMarkdown(stripToolNamespaces(limitText(text.trimStart(), READ_LENGTH)));
   const headlineEnd = plain.search(/[：:。；;]/);

@@ -4,7 +4,7 @@ import { type BoardTexts, getBoardTexts } from './board_texts';
 import { openItemsOf, planItemsOf } from './plan_items';
 import { cleanActionText } from './short_texts';
 
-/** What a member of a group is doing right now. */
+/** A member's present work. */
 export interface LiveAction {
   memberName: string;
   verbPhrase: string;
@@ -70,7 +70,7 @@ const VERBS: readonly (readonly [words: RegExp, verb: keyof BoardTexts['verbs']]
   [/read|view|list|glob|grep|cat/, 'read'],
 ];
 
-/** What someone who uses this tool is doing. */
+/** The tool's use as a present action, such as "reading files". */
 export function toolVerbPhrase(toolName = ''): string {
   const name = toolName.toLowerCase();
   const verb = VERBS.find(([words]) => words.test(name))?.[1] ?? 'other';

@@ -45,7 +45,7 @@ export interface ConnectorEditorSurroundings {
 /** A name that came from the choice of a robot, in either language. */
 const ROBOT_NAME = /^(?:Zuli|飞书|Feishu) · /;
 
-/** One opening of the connector editor. */
+/** The state of the connector editor, for one opening. */
 export function createConnectorEditor(surroundings: ConnectorEditorSurroundings) {
   const { teamId, spaceId, connector, runTool } = surroundings;
   const state = map<ConnectorEditorState>({
@@ -155,7 +155,7 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
       const { form } = state.get();
       state.set({ ...state.get(), isSaving: true, error: '' });
       try {
-        // What is wrong with the scope shows before a robot is stored.
+        // Builds the input first: a wrong scope must show before a robot is stored.
         const input = buildConnectorInput(teamId, form, null, connector ?? undefined);
         const identityId = await settleIdentity(form);
         if (isOpen) await surroundings.onSave({ ...input, identityId });

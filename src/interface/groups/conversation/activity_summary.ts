@@ -15,7 +15,7 @@ const EXPERT_CALL_TOOLS: ReadonlySet<string> = new Set([
 ]);
 /** Whom a call is for. */
 const TOOL_TARGET_KEYS = ['recipient', 'agentId', 'to', 'assignedTo', 'target'];
-/** What a call is about; the first that is there tells most. */
+/** Arguments that name a call's subject, the most telling first. */
 const TOOL_SUBJECT_KEYS = [
   'description',
   'query',
@@ -100,7 +100,7 @@ function lastThoughtLine(parts: readonly MessagePart[]): string {
 
 const withDetail = (...texts: string[]): string => texts.filter(Boolean).join(' · ');
 
-/** One line about what an agent is doing while it writes the message. */
+/** A line about the agent's present work while it writes the message. */
 export function summarizeAgentActivity(message: ChatMessage, names: ActivityNames): string {
   const { parts, pendingPhase, pendingToolName } = message;
   const { actorName } = names;

@@ -19,7 +19,7 @@ import { pendingSendQueue } from './pending_send_queue';
 const CHARACTERS_A_TOKEN = 3;
 const ATTACHMENT_TOKENS = 256;
 
-/** What the lead's context holds, together with what stands in the composer. */
+/** The size of the lead's context together with the draft. */
 export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): ContextStats | null {
   if (!stats) return null;
   const length = draft.reduce((sum, part) => sum + (part.type === 'text' ? part.text.length : 0), 0);
@@ -40,7 +40,7 @@ export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): C
   };
 }
 
-/** What the user says to the lead of a group. */
+/** The composer of a group's lead. */
 function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
   const draft = createChatDraft(
     composerDraftStore,

@@ -47,8 +47,8 @@ function inspect(message: ChatMessage): Inspected {
 }
 
 /**
- * What the user and the lead have said to each other: without what schedules and connectors have set going, which
- * their own sessions show, and without what only the model reads.
+ * The conversation of the user and the lead, without turns that schedules and connectors have begun, which their own
+ * sessions show, and without texts for the model alone.
  */
 export function cleanLeadTranscript(messages: Messages, names: ActivityNames): Messages {
   const hiddenTurns = new Set(

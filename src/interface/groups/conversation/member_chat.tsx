@@ -68,7 +68,7 @@ export function MemberChatPanel({
 /** A new group has nobody to talk to. */
 function NoLead({ teamId }: { teamId: string }) {
   const texts = useWorkTexts();
-  // What has opened the group is gone with its screen, and there is no field to write in.
+  // The button that opened the group is gone with its screen, and there is no field to take the keyboard.
   useEffect(() => handFocusTo('group-manage-members'), []);
   return (
     <EmptyState icon={Users} heading={texts.noLead} hint={texts.noLeadHint} testid="group-without-lead">

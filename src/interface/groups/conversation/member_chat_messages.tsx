@@ -16,7 +16,7 @@ import { cleanLeadTranscript } from './lead_transcript';
 import { useSight } from './use_sight';
 
 const NO_MESSAGES: Messages = [];
-/** What the user and the lead have said; the lead's answer announces itself before its turn has begun. */
+/** The conversation of the user and the lead; the lead's answer announces itself before its turn has begun. */
 function useLeadMessages(messages: Messages): Messages {
   const texts = useWorkTexts();
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);

@@ -12,7 +12,7 @@ import { useWorkTexts } from '../work_texts';
 
 type MemberQuestionProps = Pick<MemberChatProps, 'team' | 'spaceId' | 'onOpenMember'>;
 
-/** What a member waits for, where the user talks to the lead: nobody would look for it elsewhere. One after the other. */
+/** Members' questions, one at a time, in the lead's conversation: nobody would look for them elsewhere. */
 export function MemberQuestion({ team, spaceId, onOpenMember }: MemberQuestionProps) {
   const texts = useWorkTexts();
   const questions = Object.entries(useStore(memberQuestions)).filter(([ownerKey]) => ownerKey !== PRINCIPAL);

@@ -35,7 +35,7 @@ function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'sess
   return isPlaceholder(session) ? (known ?? null) : sessionId;
 }
 
-/** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
+/** A session of a member, with everything that reached it and that it did. */
 export function AgentSessionWorkspace(props: MemberSessionProps) {
   const { team, spaceId, session, agentName, roleTitle, onBackToChannel } = props;
   const texts = useWorkTexts();
@@ -139,7 +139,7 @@ function OpenSession(props: OpenSessionProps) {
           />
         )}
       </ConversationStage>
-      {/* What waits in a conversation that the user has left for a new one is found nowhere else. */}
+      {/* A question in a conversation that the user has left for a new one shows nowhere else. */}
       <div className="member-session-queue">
         <PendingQueueTray
           sessionId={sessionId}

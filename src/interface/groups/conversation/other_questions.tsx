@@ -19,7 +19,7 @@ interface Asking {
   open(): void;
 }
 
-/** What waits for the user in conversations that neither the lead's nor a member's question above tells of. */
+/** Questions in conversations of which neither the lead's messages nor the member's question above them tells. */
 function useOtherQuestions({ team, onOpenMember, onOpenSession }: OtherQuestionsProps): Asking[] {
   const texts = useWorkTexts();
   const agents = useStore(groupLiveStore.agents);
@@ -51,7 +51,7 @@ function useOtherQuestions({ team, onOpenMember, onOpenSession }: OtherQuestions
 
 type OtherQuestionsProps = Pick<MemberChatProps, 'team' | 'onOpenMember' | 'onOpenSession'>;
 
-/** Where the user talks to the lead: who else waits for an answer, and the way there. */
+/** Shows the user in the lead's conversation who else waits for an answer, with the way there. */
 export function OtherQuestions(props: OtherQuestionsProps) {
   const texts = useWorkTexts();
   const questions = useOtherQuestions(props);

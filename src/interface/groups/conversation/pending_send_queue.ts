@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { Draft } from '../../composer/draft/draft_parts';
 
-/** What other screens hand to the composers of the groups, by group; a composer takes it as soon as it shows. */
+/** Drafts from other screens for the composers of the groups; a composer takes its own as soon as it shows. */
 function createPendingSendQueue() {
   const pending = atom<Readonly<Record<string, Draft>>>({});
 

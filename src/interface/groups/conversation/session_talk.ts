@@ -9,7 +9,7 @@ import type { Conversation } from '../../session_chat/conversation';
 import { followPageAnswers } from '../../session_chat/page_answers';
 import { inLocale } from '../../texts/bilingual_text';
 
-/** What the user can do in a session that has no field to write in: stop its turn, and answer what it asks. */
+/** For a session without a field to write in: the user can stop its turn and answer its questions. */
 export function createSessionTalk(conversation: Conversation, sessionId: string, projectId: string) {
   /** Goes into the running turn, or begins one. */
   async function answer(text: string): Promise<void> {

@@ -37,7 +37,7 @@ const EMPTY: GroupFormState = {
   isSubmitting: false,
 };
 
-/** What the user enters for a new project group. */
+/** The form for a new project group. */
 export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFormSurroundings) {
   const state = map(EMPTY);
   const change = changerOf(state);

@@ -1,7 +1,7 @@
 import type { TeamFileList, TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { foldersOf, isInside } from './workspace_tree';
 
-/** What is known of the shared folder. */
+/** The known part of the shared folder. */
 export interface Listing {
   entries: readonly TeamWorkspaceEntry[];
   /** Folders that a list was too long for, so that nobody knows yet what they hold. */

@@ -75,7 +75,7 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       restart();
     },
 
-    /** What is held of the file, for others to use. */
+    /** The file's content where this preview holds it, for others to use. */
     heldOf: (path: string): CachedResource | null => (held?.path === path ? held : null),
   };
 }

@@ -51,7 +51,7 @@ interface FilesState extends Listing {
   selectedPath: string | null;
   expanded: ExpandedFolders;
   searchText: string;
-  /** What the daemon has found where it has not listed everything. */
+  /** Entries that the daemon has found in folders that it has not listed. */
   found: readonly TeamWorkspaceEntry[];
   /** Until the daemon has answered, nobody can say that there is nothing. */
   search: 'done' | 'running' | 'failed';
@@ -90,7 +90,7 @@ export interface FilesSurroundings {
   storage: PageStorage;
   openInPreviewHost(target: RendererTarget, options: { spaceId?: string; placement: 'window' }): boolean;
   resourceToDraftParts(resource: ResourceQuote, context: QuoteContext): Promise<DraftPart[]>;
-  /** Where the lead's composer puts its attachments; null without a lead. */
+  /** The session that takes attachments for the lead; null without a lead. */
   findLeadTarget(): Promise<UploadTarget | null>;
   /** The size and time that each file had when the window last listed it; outlives this screen, as the cache does. */
   knownVersions: Map<string, string>;
@@ -149,7 +149,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   });
   const change = changerOf(state);
   const preview = createFilePreviewStore(teamId, resourceScope, resources);
-  /** What went well before stands no longer beside it. */
+  /** The notice of an earlier success must not stand beside the failure. */
   const fail = (error: unknown) => change({ error: formatErrorMessage(error), notice: '' });
   /** Why a name was refused: that goes with its field. */
   let nameError = '';
@@ -163,7 +163,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
-  /** What was told of the last failed listing: what else is told is none of the next one's. */
+  /** The shown failure of the last listing: the next one takes back no other. */
   let unreadError = '';
   const foldersBeingRead = new Set<string>();
   const startSearch = createRuns();
@@ -171,7 +171,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
 
   const findEntry = (path: string | null) => state.get().entries.find((entry) => entry.path === path);
   const selectedEntry = () => findEntry(state.get().selectedPath);
-  /** Where new files and folders go. */
+  /** The folder for new files and folders. */
   function currentFolder(): string {
     const entry = selectedEntry();
     if (!entry) return '';

@@ -335,7 +335,7 @@ export function FilesTreePane(props: PaneProps) {
     if (isLoading && entries.length === 0) {
       return <LoadingLine>{texts.reading}</LoadingLine>;
     }
-    // What is wrong stands above, or in the middle of the tab.
+    // The failure stands above, or in the middle of the tab.
     if (!isListed) return null;
     if (searchText.trim()) return <SearchResults store={store} />;
     if (unread.has(scope)) return !error && <LoadingLine>{texts.reading}</LoadingLine>;

@@ -111,7 +111,7 @@ export const folderChoices = (entries: Entries): string[] =>
     .map(({ path }) => path)
     .sort(byName.compare);
 
-/** Where a path leads after a file or folder above it, or itself, was renamed. */
+/** The new path after the file itself or a folder above it was renamed. */
 export const movedPath = (path: string, from: string, to: string): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 

@@ -151,7 +151,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
 interface FieldProps {
   label: string;
   isRequired?: boolean;
-  /** What is missing there. */
+  /** Why the document can't be saved with the field as it is. */
   problem?: string;
   children: ReactNode;
 }
@@ -348,7 +348,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
         else event.currentTarget.querySelector<HTMLElement>(`[name="${found}"]`)?.focus();
       }}
     >
-      {/* What saves the document stays in sight however long that is, unless the window is low and needs the room. */}
+      {/* The button that saves stays in sight however long the document is, unless a low window needs the room. */}
       <header className="-top-panel [@media(height>=450px)]:sticky z-10 -my-item-gap flex flex-wrap items-center gap-x-panel gap-y-item-gap bg-background py-item-gap">
         <div className="flex min-w-preset flex-1 flex-wrap items-center gap-item-gap">
           <h2 className="min-w-none truncate font-semibold text-base">

@@ -15,14 +15,12 @@ export interface KnowledgeFields {
   changeSummary: string;
 }
 
-/** What is typed and not saved yet. */
 export interface KnowledgeDraft {
   /** The version on which the user works; null for a new document. */
   base: TeamKnowledgeDoc | null;
   fields: KnowledgeFields;
 }
 
-/** What the form hands over. */
 export interface KnowledgeDocSaveInput {
   /** Left out for a new document. */
   docId?: string;

@@ -216,7 +216,7 @@ export function createKnowledgeStore(
     await Promise.all([loadList({ isSilent: true }), docId && loadDoc(docId, { isSilent: true })]);
   }
 
-  /** One action at a time; a failure leaves the document as it is. */
+  /** Runs an action unless another one is under way; a failure leaves the document as it is. */
   async function act(
     busyAction: KnowledgeAction,
     action: () => Promise<void>,
@@ -257,7 +257,7 @@ export function createKnowledgeStore(
     followSelection(docId: string | null): void {
       if (docId === state.get().selectedDocId) return;
       change({ selectedDocId: docId });
-      // What the page had selected before waits behind a new document that the user comes back to.
+      // The user comes back to his new document: the selected one waits behind it.
       if (isOpen || !state.get().isCreating) openSelected();
     },
 
@@ -276,7 +276,7 @@ export function createKnowledgeStore(
       if (selectedDocId) void loadDoc(selectedDocId);
     },
 
-    /** What was typed of the document, or of a new one, and not saved. */
+    /** The unsaved texts of a document, or of a new one. */
     findDraft: (docId: string | undefined): KnowledgeDraft | undefined => drafts.get(draftKey(docId)),
     /** Whether the form on show has something that no version holds. */
     hasUnsavedText(): boolean {
@@ -313,7 +313,7 @@ export function createKnowledgeStore(
             : await client.createTeamKnowledgeDoc(text);
           const draft = drafts.get(draftKey(docId));
           drafts.delete(draftKey(docId));
-          // What was typed meanwhile goes on from the new version.
+          // Texts that were typed meanwhile go on from the new version.
           if (draft && draft !== sent)
             drafts.set(draftKey(doc.docId), { base: doc, fields: { ...draft.fields, changeSummary: '' } });
           const { currentVersion = 1 } = doc;

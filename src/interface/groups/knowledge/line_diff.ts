@@ -29,7 +29,7 @@ function findChange(oldLines: readonly string[], newLines: readonly string[]) {
   return { start, oldEnd, newEnd };
 }
 
-/** What leads from one text to another, line by line. */
+/** The difference of two texts, line by line. */
 export function diffLines(oldText: string, newText: string): DiffRow[] {
   const oldLines = splitDiffLines(oldText);
   const newLines = splitDiffLines(newText);

@@ -229,7 +229,7 @@ function Catalogue({ store }: PartProps) {
   );
 }
 
-/** Where there is no room beside the form, the versions stand below it. */
+/** Without room beside the form, the versions stand below it, where nobody may see them open. */
 const bringIntoSight = (versions: HTMLElement | null) => versions?.scrollIntoView({ block: 'nearest' });
 
 function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'onOpenGoal'>) {
@@ -355,7 +355,7 @@ function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: K
   );
 }
 
-/** What a project group knows: its documents, each with all of its versions. */
+/** The documents of a project group, each with all of its versions. */
 export const TeamKnowledgeWorkspace = (props: KnowledgeTabProps) => (
   <Workspace key={props.team.id} {...props} />
 );

@@ -14,7 +14,7 @@ const storedDraft = record<KnowledgeDraft>({
   fields: required(fields, readKnowledgeFields(null)),
 });
 
-/** What was typed and not saved, by document. It outlives the screen, the page and a crash. */
+/** Unsaved texts, by document. They outlive the screen, the page and a crash. */
 export class UnsavedKnowledge {
   private readonly drafts = new Map<string, KnowledgeDraft>();
   /** The groups whose new document waits behind another one. */

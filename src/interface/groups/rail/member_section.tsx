@@ -113,7 +113,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
           resourceKeyBySessionId.has(session.sessionId)
             ? filter === 'all'
             : isExpanded && (topics.includes(session) || earlier.includes(session));
-        // What waits in a session with a row of its own is marked there.
+        // Sessions with a row of their own carry their mark there.
         const isAsking =
           questions[ownerKey] ||
           asksByCard[ownerKey] ||

@@ -91,7 +91,7 @@ function useMessageSink({ conversation, team }: ProjectRailProps): void {
   }, [isOnWork, ownerKey, team.id]);
 }
 
-/** What a plugin shows of the group's goals. */
+/** The group's goals, drawn by a plugin. */
 function Goals({ controller, team, spaceId, conversation }: PartProps) {
   const t = useMessages();
   const { filter } = useStore(controller.state);

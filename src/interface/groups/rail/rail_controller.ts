@@ -74,7 +74,7 @@ interface RailSurroundings {
   /** Those of the group. */
   sessions: Pick<LiveRead<readonly TeamAgentSession[]>, 'known' | 'read'>;
   getTeam(): Team;
-  /** What the page shows of the group, unless a job or connector is on show. */
+  /** The conversation on the page, also while a job or connector covers it. */
   getConversation(): GroupConversation;
   showConversation(conversation: GroupConversation): void;
   /** Shows another conversation that the user hasn't asked for: nobody is moved to another tab or page by it. */
@@ -97,7 +97,7 @@ const toggled = <Item>(items: ReadonlySet<Item>, item: Item): ReadonlySet<Item> 
   return next;
 };
 
-/** What stands in the rail of one project group, and where it leads. */
+/** The rail of a project group: its rows, and the conversations that they open. */
 export function createRailController(surroundings: RailSurroundings) {
   const { client, getTeam, getConversation, showConversation, correctConversation, activeSessionIdFor } =
     surroundings;
@@ -175,7 +175,7 @@ export function createRailController(surroundings: RailSurroundings) {
   function selectResource(resource: RailResource): void {
     navigations += 1;
     change({ resource });
-    // It may have begun sessions since the last look.
+    // Jobs and connectors may have begun sessions since the last look.
     void readSessions();
   }
 
@@ -231,7 +231,7 @@ export function createRailController(surroundings: RailSurroundings) {
     const { sessionId } = conversation.session;
     const isIn = (list: readonly TeamAgentSession[]) =>
       list.some((session) => session.sessionId === sessionId);
-    // One that has just begun may not be listed yet.
+    // A session that has just begun may not be listed yet.
     if (!isIn(sessions) && (!before || isIn(before))) correctConversation({ type: 'principal' });
   }
 
@@ -253,7 +253,7 @@ export function createRailController(surroundings: RailSurroundings) {
     replacePlaceholder();
   }
 
-  /** What shows at first. */
+  /** The members' sessions at first; only members with topics of their own are unfolded. */
   function beginWithSessions(): void {
     const lists = listSessions(members(), knownSessions.get().value ?? [], placeholderOf);
     // Earlier conversations are many before long, and would push the other members out of sight.
@@ -308,7 +308,7 @@ export function createRailController(surroundings: RailSurroundings) {
     selectResource,
     openDirectChat,
     showSession,
-    /** What is new to the user, else the conversation that goes on. */
+    /** Opens the conversation with something new, else the member's main one. */
     openMemberMain: (member: TeamMember) => showSession(unreadOf(member) ?? mainSessionOf(member), member),
     openLeadSession(): void {
       const lead = leadOf(getTeam());

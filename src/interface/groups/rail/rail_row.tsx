@@ -19,7 +19,6 @@ export function RailSection({ label, testid, children }: RailSectionProps) {
 
 interface RailRowProps {
   testid: string;
-  /** What the pointer reads. */
   tip?: string;
   isCurrent: boolean;
   /** Below another row. */

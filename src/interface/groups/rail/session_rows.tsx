@@ -88,7 +88,7 @@ export function SessionRows({ rows, controller, shownSessionId }: SessionRowsPro
     return (
       <div
         key={parts.length - index}
-        // What lies beyond its edge isn't drawn, as the ring of a row that has the focus would.
+        // Nothing beyond its edge is drawn, so the ring around a focused row needs room inside.
         className="-m-micro flex flex-col gap-micro p-micro [content-visibility:auto]"
         style={{ containIntrinsicHeight: `auto ${height}px` }}
       >

@@ -20,7 +20,7 @@ interface InstructionFieldProps {
   onValueChange(text: string): void;
 }
 
-/** What the lead is told, with files of the group behind "@" and skills of the space behind "#". */
+/** The job's instruction for the lead, with files of the group behind "@" and skills of the space behind "#". */
 export function InstructionField({ teamId, spaceId, value, onValueChange }: InstructionFieldProps) {
   const texts = useScheduleTexts();
   const menuId = useId();

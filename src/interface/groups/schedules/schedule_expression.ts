@@ -3,7 +3,7 @@ import { getScheduleTexts } from './schedule_texts';
 export const SCHEDULE_MODES = ['daily', 'interval', 'cron'] as const;
 export type ScheduleMode = (typeof SCHEDULE_MODES)[number];
 
-/** What the user enters for when a job runs; the fields of the other modes keep their texts. */
+/** The times of a job as the form holds them; the fields of the other modes keep their texts. */
 interface ScheduleTiming extends Record<ScheduleMode, string> {
   mode: ScheduleMode;
 }

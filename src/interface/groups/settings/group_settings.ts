@@ -48,7 +48,7 @@ interface MemberDraft {
 
 interface SettingsUndo {
   label: string;
-  /** What was changed, as the group has it. */
+  /** The changed value in the group's record. */
   valueIn(team: Team): unknown;
   undo(): Promise<unknown>;
 }
@@ -58,7 +58,7 @@ interface SettingsUndoEntry extends SettingsUndo {
   written: string;
 }
 
-/** What the last look at the typed folder found; null while there is nothing to say yet. */
+/** Whether the typed folder exists; null before anybody has looked. */
 export type FolderFinding = boolean | 'unknown' | null;
 
 interface GroupSettingsState {

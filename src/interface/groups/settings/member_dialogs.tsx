@@ -37,12 +37,12 @@ interface MemberEditDialogProps extends MemberDialogProps {
   avatar: ReactNode;
 }
 
-/** What a member does in this group. */
+/** Edits the name and the duties of a member's post. */
 export function MemberEditDialog({ settings, member, name, avatar, onClose }: MemberEditDialogProps) {
   const texts = useRosterTexts();
   const { busyKey, server } = useStore(settings.state);
   const isBusy = busyKey !== null;
-  // What isn't edited here may be changed in another window, and both are saved.
+  // Other windows may change the members that aren't edited here, and both changes are to last.
   const latest = server.members?.find(({ id }) => id === member.id) ?? member;
   const draftName = `member:${settings.teamId}:${member.id}`;
   const [typedTitle, setTitle] = useUnsavedText(`${draftName}:title`, null);

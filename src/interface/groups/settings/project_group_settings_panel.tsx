@@ -163,7 +163,7 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
   const { error } = useStore(settings.state);
   const [section, setSection] = useState(() => nextSettingsSection.get());
   const listener = useRef(onChanged);
-  // What is left with the panel is saved; only the end of the page would come too soon for that.
+  // Leaving the panel saves its texts; only the end of the page would come too soon for that.
   useUnsavedWork({ area: 'window', getName: () => texts.panel, hasChanges: settings.hasChanges });
 
   useLayoutEffect(() => {

@@ -6,7 +6,7 @@ import { getRosterTexts } from './roster_texts';
 export interface MemberCandidate {
   id: string;
   name: string;
-  /** What its post is called at first: like the agent, which may have no name yet. */
+  /** The first name of its post: the agent's, which may have none yet. */
   post: string;
   avatar: string;
   signature: string;

@@ -10,7 +10,7 @@ interface SettingCardProps {
   children: ReactNode;
 }
 
-/** One setting with what it is for. */
+/** A setting with a hint at its purpose. */
 export function SettingCard({ label, heading, badge, hint, testid, children }: SettingCardProps) {
   return (
     <Card variant="muted-line" aria-label={label} testid={testid} className="shrink-0">

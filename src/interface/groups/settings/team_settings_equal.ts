@@ -1,6 +1,6 @@
 import type { Team, TeamMember } from '../../../shared/api/team_records';
 
-/** What the settings show of a group; goals and counters take no part. */
+/** The members of a group that its settings show; goals and counters take no part. */
 const shownFields = ({ id, title, description, assetFolder, enabled, members = [] }: Team) => [
   id,
   title ?? '',

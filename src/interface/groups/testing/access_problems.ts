@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 
-/** What keeps people from using the page, once nothing on it fades or moves any more. */
+/** Accessibility problems of the page, once nothing on it fades or moves any more. */
 export async function findAccessProblems(place: Element): Promise<axe.Result[]> {
   const passing = document
     .getAnimations()
