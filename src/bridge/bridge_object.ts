@@ -51,7 +51,7 @@ function staysOnRoute(input: unknown): boolean {
   );
 }
 
-/** Builds the one road from a page to the host. It keeps no state and checks nothing: the host does. */
+/** Builds the only way from a page to the host. It keeps no state and checks nothing: the host does. */
 export function createBridgeObject(transport: PageTransport, location: PageLocation): ReraviziVesktop {
   const members = createMembers(transport, bridgeTable);
   return Object.freeze({

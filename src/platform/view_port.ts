@@ -187,7 +187,7 @@ export interface ProxyRules {
   bypass: string;
 }
 
-/** The storage, extensions and road to the network that all views of one partition share. */
+/** The storage, extensions and proxy that all views of one partition share. */
 export interface ViewSessionPort {
   readonly partition: string;
   readonly extensions: ViewExtensionsPort;

@@ -16,7 +16,7 @@ import { writeClipboardText } from './clipboard_operations';
 import { getPage } from './page';
 import { revealInFinder } from './resource_operations';
 
-/** The road to the relay between the agents and the user's own browser. */
+/** The connection to the relay between the agents and the user's own browser. */
 export type BrowserRelayTransport = Partial<ReraviziVesktop['browserRelay']>;
 
 const UNAVAILABLE = { zh: '当前桌面桥接尚未就绪', en: 'The desktop application isn’t ready yet.' };

@@ -1,10 +1,10 @@
 import { basename, dirname } from 'node:path';
 import type { Platform } from '../platform';
-import { Workshop } from './browser/workshop';
+import { HiddenPage } from './browser/hidden_page';
 import type { DesktopStart } from './desktop_start';
 import { DriverSession } from './driver_session';
 import { Bridge } from './page/bridge';
-import { ByteRoad } from './page/byte_road';
+import { ByteServer } from './page/byte_server';
 import { showSystemOpenDialog } from './system/open_dialog';
 import { ProcessMeter } from './system/process_meter';
 import { openWithSystem, revealWithSystem } from './system/system_shell';
@@ -18,13 +18,17 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
   const { app, isWindowless, getBrowser, getBrowserSettings } = start;
   const getRoot = async () => (await getBrowser()).root;
 
-  const byteRoad = new ByteRoad();
-  const workshop = new Workshop(async () => (await getBrowser()).browser.openHiddenPage(), getRoot, byteRoad);
+  const byteServer = new ByteServer();
+  const hiddenPage = new HiddenPage(
+    async () => (await getBrowser()).browser.openHiddenPage(),
+    getRoot,
+    byteServer,
+  );
   const sessions = new Map<string | undefined, DriverSession>();
   function getSession(partition?: string): DriverSession {
     const session =
       sessions.get(partition) ??
-      new DriverSession(partition, { getRoot, getCookies: (url) => workshop.getCookies(url) });
+      new DriverSession(partition, { getRoot, getCookies: (url) => hiddenPage.getCookies(url) });
     sessions.set(partition, session);
     return session;
   }
@@ -32,7 +36,7 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
   const bridge = new Bridge();
   const windows = new DriverWindows({
     bridge,
-    byteRoad,
+    byteServer,
     isWindowless,
     getBrowser,
     getSession,
@@ -47,8 +51,8 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
         userAgent: browser.userAgent.replace('Headless', ''),
       };
     },
-    byteRoad,
-    workshop,
+    byteServer,
+    hiddenPage,
     runMenuKeys: (keys, window) => windows.runKeys(keys, window),
     async chooseFiles(isMultiple) {
       if (isWindowless) throw noDialog();
@@ -72,13 +76,13 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     views,
     sessions: { default: getSession(), fromPartition: getSession },
     desktop: {
-      clipboard: workshop,
+      clipboard: hiddenPage,
       async showOpenDialog(window, request) {
         if (isWindowless) throw noDialog();
         return showSystemOpenDialog(request, (field) => windows.chooseFiles(field, window));
       },
       async decodeImage(bytes) {
-        const png = await workshop.toPng(bytes);
+        const png = await hiddenPage.toPng(bytes);
         return { isEmpty: png === undefined, toPng: () => png ?? new Uint8Array() };
       },
       openExternal: openWithSystem,

@@ -1,5 +1,5 @@
 /**
- * The road between the page of a tab and the place in the interface where it is drawn. Tabs have no window of
+ * The connection between the page of a tab and the place in the interface where it is drawn. Tabs have no window of
  * their own: the host sends their picture, and the interface sends back what the user does to it.
  *
  * `openInAppBrowserView` answers an address that serves once. Its body has no end; it is a row of packets: the

@@ -114,7 +114,7 @@ export class SpeechModel {
     const answer = await httpGet(this.url, {
       signal,
       idleLimitMs: DOWNLOAD_IDLE_LIMIT_MS,
-      // A redirect can't leave the encrypted road.
+      // A redirect can't leave the encrypted connection.
       protocols: [URL.canParse(this.url) ? new URL(this.url).protocol : 'https:'],
     });
     if (answer.status !== 200) {

@@ -7,7 +7,7 @@ import type {
   StreamSubscription,
 } from '../../call/connect_rpc/daemon_channel';
 
-/** The road of every handler group to the daemon of the calling window. */
+/** The connection of every handler group to the daemon of the calling window. */
 export interface DaemonRpc {
   requireHub(binding: WindowBinding): Promise<DaemonChannel>;
   /** For reads only: repeats a call whose connection was closed under it. */

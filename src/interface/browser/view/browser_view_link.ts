@@ -15,7 +15,7 @@ import { readPackets } from './packet_reader';
 import type { PagePicture } from './view_screen';
 import { getViewTexts } from './view_texts';
 
-interface BrowserViewRoad {
+interface BrowserViewHost {
   /** Answers where the picture can be read, or nothing when there is no picture to see. */
   open(display: BrowserViewDisplay): Promise<string | null>;
   send(input: BrowserViewInput): Promise<void>;
@@ -50,10 +50,10 @@ interface BrowserViewScreen {
 }
 
 /** One place in the window that shows the active tab. */
-export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserViewScreen) {
+export function createBrowserViewLink(host: BrowserViewHost, screen: BrowserViewScreen) {
   const state = atom(NOTHING);
   const change = changerOf(state);
-  const send = (input: BrowserViewInput) => void road.send(input).catch(() => {});
+  const send = (input: BrowserViewInput) => void host.send(input).catch(() => {});
 
   let lastTurn = 0;
   let newestTurn = 0;
@@ -125,9 +125,9 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
   }
 
   async function follow(display: BrowserViewDisplay, signal: AbortSignal): Promise<void> {
-    const address = await road.open(display);
+    const address = await host.open(display);
     if (!address || signal.aborted) return;
-    const { body } = await road.fetch(address, { signal });
+    const { body } = await host.fetch(address, { signal });
     if (!body) return;
     for await (const { kind, content } of readPackets(body)) {
       if (kind === VIEW_PACKET.image) void show(content);

@@ -5,13 +5,13 @@ interface ViewPacket {
 
 const LENGTH_BYTES = 4;
 
-/** The packets of a picture's road, as `browser_view.ts` describes them; ends with the road. */
-export async function* readPackets(road: ReadableStream<Uint8Array>): AsyncGenerator<ViewPacket> {
-  const reader = road.getReader();
+/** The packets of a picture's stream, as `browser_view.ts` describes them; ends with it. */
+export async function* readPackets(stream: ReadableStream<Uint8Array>): AsyncGenerator<ViewPacket> {
+  const reader = stream.getReader();
   let chunks: Uint8Array[] = [];
   let size = 0;
 
-  /** Answers the next bytes, or nothing when the road ends before. */
+  /** Answers the next bytes, or nothing when the stream ends before. */
   async function take(length: number): Promise<Uint8Array<ArrayBuffer> | undefined> {
     while (size < length) {
       const { done, value } = await reader.read();

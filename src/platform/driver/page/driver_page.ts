@@ -9,7 +9,7 @@ import type { BrowserProcess } from '../browser/browser_process';
 import type { BrowserPage } from '../browser/launched_browser';
 import type { DriverSession } from '../driver_session';
 import type { Bridge } from './bridge';
-import type { ByteRoad } from './byte_road';
+import type { ByteServer } from './byte_server';
 import { MainDocument } from './main_document';
 import { watchConsole } from './page_console';
 import { PageFrames } from './page_frames';
@@ -19,7 +19,7 @@ import { PageWatcher } from './page_watcher';
 interface DriverPageOptions {
   id: number;
   bridge: Bridge;
-  byteRoad: ByteRoad;
+  byteServer: ByteServer;
   bridgeScriptPath: string;
   /** Six hexadecimal digits after "#". */
   backgroundColor: string;
@@ -120,7 +120,7 @@ export class DriverPage implements PagePort {
     this.id = options.id;
     this.link = new PageLink({
       bridge: options.bridge,
-      byteRoad: options.byteRoad,
+      byteServer: options.byteServer,
       // Only the document of the main frame has a way to the host.
       createEvent: () => ({ page: this, frame: { url: this.url, isTopFrame: true } }),
       getOrigin: () => originOf(this.url),

@@ -3,7 +3,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { failureDetails, messageOf } from '../../../shared/api/failure';
 import type { BridgeEvent } from '../../bridge_port';
 import type { Bridge } from './bridge';
-import type { ByteRoad } from './byte_road';
+import type { ByteServer } from './byte_server';
 import { readFilePaths } from './file_field';
 import {
   buildPageScript,
@@ -17,7 +17,7 @@ import { createValueCodec } from './value_codec';
 
 interface PageLinkOptions {
   bridge: Bridge;
-  byteRoad: ByteRoad;
+  byteServer: ByteServer;
   createEvent(): BridgeEvent;
   /** The origin that the browser names for the requests of the page. */
   getOrigin(): string;
@@ -98,7 +98,7 @@ export class PageLink {
   close(): void {
     const { document } = this;
     this.document = undefined;
-    if (document) this.options.byteRoad.forget(document);
+    if (document) this.options.byteServer.forget(document);
   }
 
   private async openDocument(session: CDPSession, contextId: number): Promise<void> {
@@ -169,10 +169,10 @@ export class PageLink {
     text: string,
   ): Promise<unknown> {
     if (partCount === 0) return unpack(text, []);
-    const { byteRoad, getOrigin } = this.options;
+    const { byteServer, getOrigin } = this.options;
     const origin = getOrigin();
     const parts = await Promise.all(
-      Array.from({ length: partCount }, () => byteRoad.expect(document, origin)),
+      Array.from({ length: partCount }, () => byteServer.expect(document, origin)),
     );
     const failure = new Promise<never>((_, reject) => document.uploads.set(id, reject));
     this.post(document, ['upload', id, parts.map(({ address }) => address)]);
@@ -199,9 +199,9 @@ export class PageLink {
       this.post(document, createMessage([]), text);
       return;
     }
-    const { byteRoad, getOrigin } = this.options;
+    const { byteServer, getOrigin } = this.options;
     const origin = getOrigin();
-    const offers = Promise.all(parts.map((bytes) => byteRoad.offer(document, origin, bytes)));
+    const offers = Promise.all(parts.map((bytes) => byteServer.offer(document, origin, bytes)));
     const mine = Promise.all([offers, this.earlierMessages])
       .then(([addresses]) => this.post(document, createMessage(addresses), text))
       .catch(() => undefined)

@@ -3,9 +3,9 @@ import type { PageTransport } from '../../../shared/api/page_transport';
 import { type FileGlobals, type PageFile, watchFiles } from './page_files';
 import { createValueCodec } from './value_codec';
 
-/** Byte arrays up to this size travel inside the text; larger ones take the byte road. */
+/** Byte arrays up to this size travel inside the text; larger ones go over the byte server. */
 export const INLINE_BYTES_LIMIT = 64 * 1024;
-/** Longer texts take the byte road too, which is many times faster than the debugging pipe. */
+/** Longer texts go over the byte server too, which is many times faster than the debugging pipe. */
 export const INLINE_TEXT_LIMIT = 128 * 1024;
 
 /**

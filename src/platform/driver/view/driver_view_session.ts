@@ -15,10 +15,10 @@ import type {
 } from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import { type ViewBrowserSettings, viewBrowserArguments } from '../browser/browser_arguments';
+import { HiddenPage } from '../browser/hidden_page';
 import { LaunchedBrowser } from '../browser/launched_browser';
 import { catchMailAddresses } from '../browser/profile_settings';
-import { Workshop } from '../browser/workshop';
-import type { ByteRoad } from '../page/byte_road';
+import type { ByteServer } from '../page/byte_server';
 import { DriverView } from './driver_view';
 import { type OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewClipboard } from './view_clipboard';
@@ -29,9 +29,9 @@ import type { WindowPicture } from './window_picture';
 interface DriverViewSessionOptions {
   /** What every browser for views starts with; it also has to know when the host itself has ended. */
   getSettings(partition: string): Promise<ViewBrowserSettings>;
-  byteRoad: ByteRoad;
+  byteServer: ByteServer;
   /** Holds the system's clipboard. */
-  workshop: Workshop;
+  hiddenPage: HiddenPage;
   getPicture(window: WindowPort): WindowPicture;
   /** Ports of the own computer that no page may reach; see `protectPorts`. */
   protectedPorts: ReadonlySet<number>;
@@ -43,7 +43,7 @@ interface DriverViewSessionOptions {
 
 interface Started {
   browser: ViewBrowser;
-  workshop: Workshop;
+  hiddenPage: HiddenPage;
   clipboard: ViewClipboard;
   downloads: ViewDownloads;
 }
@@ -117,7 +117,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
 
   async getCookies(url: string): Promise<Cookie[]> {
     if (!this.running) return [];
-    return (await this.running).workshop.getCookies(url);
+    return (await this.running).hiddenPage.getCookies(url);
   }
 
   /** Called when there are further ones. */
@@ -223,12 +223,12 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
           launched.root.send('Storage.setCookies', { cookies: [cookie] }).catch(() => undefined),
         ),
     ]);
-    const workshop = new Workshop(
+    const hiddenPage = new HiddenPage(
       () => launched.openHiddenPage(),
       async () => launched.root,
-      options.byteRoad,
+      options.byteServer,
     );
-    return { browser, downloads, workshop, clipboard: new ViewClipboard(options.workshop, workshop) };
+    return { browser, downloads, hiddenPage, clipboard: new ViewClipboard(options.hiddenPage, hiddenPage) };
   }
 
   private findView(frameId: string): DriverView | undefined {

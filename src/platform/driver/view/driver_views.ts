@@ -4,8 +4,8 @@ import type { BrowserViewDisplay, BrowserViewInput } from '../../../shared/api/b
 import type { LoginChallenge, LoginCredentials, ViewSessionPort, ViewsPort } from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { ViewBrowserSettings } from '../browser/browser_arguments';
-import type { Workshop } from '../browser/workshop';
-import type { ByteRoad } from '../page/byte_road';
+import type { HiddenPage } from '../browser/hidden_page';
+import type { ByteServer } from '../page/byte_server';
 import { keysOfInput } from '../window/menu_keys';
 import { DriverViewSession } from './driver_view_session';
 import { WindowPicture } from './window_picture';
@@ -13,8 +13,8 @@ import { WindowPicture } from './window_picture';
 interface DriverViewsOptions {
   /** What every browser for views starts with; its profile lies in a folder of its own below this one. */
   getSettings(): Promise<Omit<ViewBrowserSettings, 'protectedPorts'>>;
-  byteRoad: ByteRoad;
-  workshop: Workshop;
+  byteServer: ByteServer;
+  hiddenPage: HiddenPage;
   /** Answers whether the keys belong to the window's menu, whose item then has run. */
   runMenuKeys(keys: string, window: WindowPort): boolean;
   chooseFiles(isMultiple: boolean): Promise<string[]>;
@@ -90,7 +90,7 @@ export class DriverViews implements ViewsPort {
   private getPicture(window: WindowPort): WindowPicture {
     const known = this.pictures.get(window);
     if (known) return known;
-    const picture = new WindowPicture(this.options.byteRoad);
+    const picture = new WindowPicture(this.options.byteServer);
     this.pictures.set(window, picture);
     window.closed.subscribe(() => picture.end());
     return picture;

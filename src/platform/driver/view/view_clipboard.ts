@@ -1,4 +1,4 @@
-import type { Workshop } from '../browser/workshop';
+import type { HiddenPage } from '../browser/hidden_page';
 
 /**
  * Carries what is copied between the system's clipboard and that of a browser without windows. Where the
@@ -10,8 +10,8 @@ export class ViewClipboard {
   private watching: Promise<boolean> | undefined;
 
   constructor(
-    private readonly system: Workshop,
-    private readonly own: Workshop,
+    private readonly system: HiddenPage,
+    private readonly own: HiddenPage,
   ) {}
 
   /** From now on, what a page copies comes to the system; some browsers don't tell and have to be asked. */

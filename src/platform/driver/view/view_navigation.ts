@@ -28,7 +28,7 @@ const LONGEST_HISTORY = 400_000;
 const MOST_HISTORIES = 3;
 const ENDING_LIMIT_MS = 2_000;
 
-interface Journey {
+interface PendingNavigation {
   url: string;
   /** The answer to the order that has taken the place of the first one. */
   repetition: Promise<Protocol.Page.NavigateResponse> | undefined;
@@ -64,7 +64,7 @@ export class ViewNavigation {
   /** How long the addresses were at which the page was last. */
   private addressLengths: number[] = [];
   /** Where the host is taking the page, until the server has answered. */
-  private journey: Journey | undefined;
+  private pending: PendingNavigation | undefined;
   /** The address that the host has asked for last, while the page is not there. */
   private orderedUrl: string | undefined;
   /** What happens is told in its order, each with the history of that moment. */
@@ -120,7 +120,7 @@ export class ViewNavigation {
       setTimeout(() => {
         isLate = true;
         this.settled.emit();
-        if (this.journey?.url === url) session.send('Page.stopLoading').catch(() => undefined);
+        if (this.pending?.url === url) session.send('Page.stopLoading').catch(() => undefined);
       }, limitMs);
     try {
       const { errorText, loaderId, isDownload } = await this.travel(session, url);
@@ -142,29 +142,29 @@ export class ViewNavigation {
 
   private async travel(session: CDPSession, url: string): Promise<Protocol.Page.NavigateResponse> {
     this.isPageLeaving = false;
-    const journey: Journey = { url, repetition: undefined };
-    this.journey = journey;
+    const pending: PendingNavigation = { url, repetition: undefined };
+    this.pending = pending;
     this.orderedUrl = url;
     try {
       let answer = await session.send('Page.navigate', { url });
-      while (journey.repetition) {
-        const { repetition } = journey;
-        journey.repetition = undefined;
+      while (pending.repetition) {
+        const { repetition } = pending;
+        pending.repetition = undefined;
         answer = await repetition;
       }
       return answer;
     } finally {
-      if (this.journey === journey) {
-        this.journey = undefined;
+      if (this.pending === pending) {
+        this.pending = undefined;
         this.orderedUrl = undefined;
       }
     }
   }
 
   async reload(session: CDPSession): Promise<void> {
-    const { journey } = this;
+    const { pending } = this;
     this.isPageLeaving = false;
-    if (!journey) {
+    if (!pending) {
       this.orderedUrl = this.url || undefined;
       await session.send('Page.reload', {});
       return;
@@ -172,8 +172,8 @@ export class ViewNavigation {
     // The browser would load again what it shows, and give up where it was going. A second order for the same
     // address counts only once the first one has ended.
     const stopping = session.send('Page.stopLoading');
-    journey.repetition = stopping.then(() => session.send('Page.navigate', { url: journey.url }));
-    await journey.repetition;
+    pending.repetition = stopping.then(() => session.send('Page.navigate', { url: pending.url }));
+    await pending.repetition;
   }
 
   /** Goes some steps through the history, where it has them. */

@@ -5,7 +5,7 @@ import {
   type BrowserViewNotice,
   VIEW_PACKET,
 } from '../../../shared/api/browser_view';
-import type { ByteRoad } from '../page/byte_road';
+import type { ByteServer } from '../page/byte_server';
 
 /** What a window can show as a picture. */
 export interface PictureSource {
@@ -21,7 +21,7 @@ export class WindowPicture {
   private reader: ServerResponse | undefined;
   private source: PictureSource | undefined;
 
-  constructor(private readonly byteRoad: ByteRoad) {}
+  constructor(private readonly byteServer: ByteServer) {}
 
   get isWatched(): boolean {
     return this.reader !== undefined;
@@ -29,7 +29,7 @@ export class WindowPicture {
 
   /** Answers the address from which the page reads the picture. Only the last one that asked gets it. */
   open(origin: string, display: BrowserViewDisplay): Promise<string> {
-    return this.byteRoad.offerStream(this, origin, (reader) => {
+    return this.byteServer.offerStream(this, origin, (reader) => {
       this.reader?.end();
       this.display = display;
       this.reader = reader;
@@ -69,7 +69,7 @@ export class WindowPicture {
   }
 
   end(): void {
-    this.byteRoad.forget(this);
+    this.byteServer.forget(this);
     this.reader?.end();
   }
 

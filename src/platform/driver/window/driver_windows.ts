@@ -6,7 +6,7 @@ import type { WindowOptions, WindowPort, WindowsPort } from '../../window_port';
 import type { BrowserProcess } from '../browser/browser_process';
 import type { DriverSession } from '../driver_session';
 import type { Bridge } from '../page/bridge';
-import type { ByteRoad } from '../page/byte_road';
+import type { ByteServer } from '../page/byte_server';
 import { DriverPage } from '../page/driver_page';
 import { chooseByFileField, type FileFieldOptions } from '../page/file_field';
 import { DriverWindow } from './driver_window';
@@ -15,7 +15,7 @@ import type { WindowZoom } from './window_zoom';
 
 interface DriverWindowsOptions {
   bridge: Bridge;
-  byteRoad: ByteRoad;
+  byteServer: ByteServer;
   isWindowless: boolean;
   getBrowser(): Promise<BrowserProcess>;
   getSession(partition: string): DriverSession;
@@ -44,7 +44,7 @@ export class DriverWindows implements WindowsPort {
     const page = new DriverPage({
       id: this.lastPageId,
       bridge: options.bridge,
-      byteRoad: options.byteRoad,
+      byteServer: options.byteServer,
       bridgeScriptPath: request.bridgeScriptPath,
       backgroundColor: request.backgroundColor,
       isWindowless: options.isWindowless,

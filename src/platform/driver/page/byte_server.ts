@@ -19,7 +19,7 @@ interface Ticket {
  * Carries large byte arrays between pages and host, which the debugging pipe would take seconds for. Each one
  * travels in a loopback request of its own, whose address holds a secret that serves once.
  */
-export class ByteRoad {
+export class ByteServer {
   private readonly tickets = new Map<string, Ticket>();
   private opening: Promise<string> | undefined;
 

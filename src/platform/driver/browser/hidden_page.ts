@@ -1,6 +1,6 @@
 import type { CDPSession } from 'puppeteer-core';
 import type { Cookie } from '../../session_port';
-import type { ByteRoad } from '../page/byte_road';
+import type { ByteServer } from '../page/byte_server';
 import type { BrowserPage } from './launched_browser';
 
 /** An address of its own keeps the permissions of this page from all others. Nothing is ever asked there. */
@@ -13,14 +13,14 @@ type ClipboardContent = Record<string, string>;
  * A page that no window shows, for what the browser can do better than any program that may be installed:
  * decode images and use the clipboard.
  */
-export class Workshop {
+export class HiddenPage {
   private page: Promise<CDPSession> | undefined;
   private session: CDPSession | undefined;
 
   constructor(
     private readonly openHiddenPage: () => Promise<BrowserPage>,
     private readonly getRoot: () => Promise<CDPSession>,
-    private readonly byteRoad: ByteRoad,
+    private readonly byteServer: ByteServer,
   ) {}
 
   /** The image as PNG, or nothing when the browser can't read it. */
@@ -106,8 +106,8 @@ export class Workshop {
   /** Runs a function of the page with some bytes and answers the blob that it gives back, if any. */
   private async exchange(work: string, input?: Uint8Array): Promise<Uint8Array | undefined> {
     const owner = {};
-    const source = input ? await this.byteRoad.offer(owner, ORIGIN, input) : '';
-    const { address, bytes } = await this.byteRoad.expect(owner, ORIGIN);
+    const source = input ? await this.byteServer.offer(owner, ORIGIN, input) : '';
+    const { address, bytes } = await this.byteServer.expect(owner, ORIGIN);
     bytes.catch(() => undefined);
     try {
       const hasAnswer = await this.run(`(async () => {
@@ -118,7 +118,7 @@ export class Workshop {
       })()`);
       return hasAnswer ? await bytes : undefined;
     } finally {
-      this.byteRoad.forget(owner);
+      this.byteServer.forget(owner);
     }
   }
 
