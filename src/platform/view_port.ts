@@ -111,7 +111,7 @@ export interface ViewPort {
   /** Answers whether the page would ask its user first; it stays as it is. */
   warnsOfLeaving(): Promise<boolean>;
 
-  /** What has been answered for the page without its user since the last call. */
+  /** Dialogs of the page that were answered without the user since the last call. */
   takeUnseenAnswers(): ViewAnswer[];
 
   /** Draws the page in the window, in place of the one that is there. */
@@ -183,7 +183,7 @@ export interface ViewExtensionsPort {
 export interface ProxyRules {
   /** A scheme, a host and a port. */
   server: string;
-  /** What goes past the proxy, in the browser's own notation. */
+  /** Addresses that go past the proxy, in the browser's own notation. */
   bypass: string;
 }
 

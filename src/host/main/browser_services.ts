@@ -19,7 +19,7 @@ interface BrowserServicesOptions {
   presentBrowser(window: WindowPort): void;
 }
 
-/** What the browsers of all windows share, and the two ways on which agents reach a browser. */
+/** Services that the browsers of all windows share, and the two ways on which agents reach a browser. */
 export class BrowserServices {
   readonly proxyService: BrowserProxyService;
   readonly relayExporter: RelayExtensionExporter;

@@ -48,7 +48,7 @@ import { createAgentProfiles, type ProfileMap } from './profile/agent_profiles';
 
 const ROUTE = 'agents';
 const PROFILE_UPDATE_TOOL = 'agent.profile.update';
-/** What a daily reflection is for, as the agent is told: in Chinese, like all its instructions. */
+/** The purpose of a daily reflection, as the agent is told: in Chinese, like all its instructions. */
 const REFLECTION_REASON = '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案';
 
 /** The same for an agent that has just been made, in Chinese too. */
@@ -121,7 +121,7 @@ function createAgentsWorkspace(spaceId: string) {
   /** Takes back what the banner says of a turn that is in the way. */
   let forgetObstacle = () => {};
 
-  /** One turn at a time runs on this screen. Answers whether another one is in the way, and says so. */
+  /** Answers whether another turn is in the way, and says so: this screen runs one at a time. */
   function isOccupied(chat?: AgentChat): boolean {
     const running = conversations.running.get();
     if (!running || running === chat) return false;
@@ -166,7 +166,7 @@ function createAgentsWorkspace(spaceId: string) {
 
   /** Asks once more what has failed. */
   function retryUserMessage(chat: AgentChat, message: ChatMessage): void {
-    // It still tells of the failed try.
+    // The banner still tells of the failed try.
     banner.clear();
     if (isOccupied(chat)) return;
     // The button that was pressed goes with the question.

@@ -27,7 +27,7 @@ import { createShellNavigation } from './shell_navigation';
 import { installShortcuts } from './shortcuts';
 import { createWorkSelection } from './work_selection';
 
-/** What holds the page on show. */
+/** The element around the page on show. */
 export const PAGE_TEST_ID = 'shell-page';
 
 /** The rules of the window's first picture and of the way through its screens, wired to the page and to the stores. */

@@ -25,7 +25,7 @@ import { installWindowGestures } from './window_gestures';
 
 const PREFETCH_DELAY_MS = 120;
 
-/** What the services take from the shell. */
+/** The part of the shell that the services use. */
 export interface WindowServicesContext {
   activeSpaceId: ReadableAtom<string | null>;
   navigateToRoute(routeId: string): void;
@@ -86,7 +86,7 @@ export function startWindowServices(
     };
   }
 
-  /** What only a window with the application's own screens needs. */
+  /** Services for windows with the application's own screens alone. */
   function startWorkspace(): Removal {
     installUiPerfTracing();
     let prefetch: ReturnType<typeof setTimeout> | undefined;

@@ -42,7 +42,7 @@ export interface BrowserViewPicker {
   options: { label: string; group: string; isDisabled: boolean }[];
 }
 
-/** What a text field offers while the user writes into it. The page works the list by its keys. */
+/** Suggestions of a text field while the user writes into it. The page works the list by its keys. */
 export interface BrowserViewSuggestions {
   id: number;
   area: BrowserViewArea;
@@ -56,7 +56,7 @@ export interface BrowserViewDialog {
   id: number;
   /** The last two are not the page's own: whether to leave it with unsaved input, and whether it may save files. */
   type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download';
-  /** Where the tab is, so that no page can pass for the application or for another one. */
+  /** The tab's site, so that no page can pass for the application or for another one. */
   site: string;
   /** For a download the file's name. */
   message: string;
@@ -68,9 +68,9 @@ export type BrowserViewNotice =
   | { kind: 'changed' }
   /** The shape of the pointer, as in a style sheet. */
   | { kind: 'cursor'; cursor: string }
-  /** What the page says of the thing under the pointer; empty for nothing. */
+  /** The tooltip of the element under the pointer; empty for none. */
   | { kind: 'tip'; text: string }
-  /** Where the user writes; an input method puts its list there. */
+  /** The place of the text cursor, where an input method puts its list. */
   | { kind: 'caret'; area: BrowserViewArea }
   | { kind: 'picker'; picker: BrowserViewPicker }
   | { kind: 'suggestions'; suggestions: BrowserViewSuggestions | null }
@@ -112,7 +112,7 @@ export type BrowserViewInput =
   | BrowserViewPointerInput
   | BrowserViewKeyInput
   | { kind: 'wheel'; x: number; y: number; deltaX: number; deltaY: number; modifiers: number }
-  /** What an input method has composed so far, and its selection in it. */
+  /** The text that an input method has composed so far, and its selection in it. */
   | { kind: 'composition'; text: string; start: number; end: number }
   /** A finished text without keys of its own. */
   | { kind: 'text'; text: string }

@@ -53,7 +53,7 @@ interface BrowserSessionState {
   isBlank: boolean;
   scroll: PageScroll;
   elements: CompactElement[];
-  /** What the page has asked or said while nobody saw it, and what it was told. */
+  /** Dialogs of the page that nobody saw, with the answers that it got. */
   questions?: { type: string; message: string; answer?: 'yes' | 'no' }[];
 }
 
@@ -332,7 +332,7 @@ export class AgentBrowser {
       // A window that has done its part closes itself, and what came of it shows in the page that has opened it.
       const opener = this.browser.findTab(page.openerId ?? '');
       if (!opener || messageOf(error).startsWith('[')) throw error;
-      // What was sent to the page may fail a moment before its tab goes.
+      // An order to the page may fail a moment before its tab goes.
       for (let attempt = 0; attempt < 10 && this.browser.findTab(page.tab.id); attempt += 1) await wait(50);
       if (this.browser.findTab(page.tab.id)) throw error;
       const { agentTabs } = this.browser;
@@ -371,7 +371,7 @@ export class AgentBrowser {
     if (!isAllowedHttpUrl(navigation)) throw new Error(`[INVALID_URL] ${address}`);
     const { url } = navigation;
     const { agentTabs } = this.browser;
-    // What could not be loaded once may be there by now.
+    // A page that has failed to load is loaded again: its server may answer by now.
     const end = performance.now() + Math.min(options.timeoutMs ?? PAGE_LIMIT_MS, LONGEST_TIMER_MS);
     const leftMs = () => Math.max(0, end - performance.now());
     const open = async (page: OpenTab) => {

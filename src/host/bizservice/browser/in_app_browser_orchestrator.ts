@@ -273,7 +273,7 @@ export class InAppBrowserOrchestrator {
     const page = this.pages.get(tabId);
     if (!page) return;
     const { openerId } = page;
-    // It doesn't end by itself, so nobody waits for it.
+    // The page doesn't end by itself, so nobody waits for that.
     page.openerId = undefined;
     await page.view.page.leave(() => {
       // Beside a conversation it may have been the only page, and nothing shows it any more.
@@ -406,7 +406,7 @@ export class InAppBrowserOrchestrator {
       return;
     }
     if (!this.collection.get(tab.id)) {
-      // It was closed meanwhile.
+      // The tab was closed meanwhile.
       this.pages.get(tab.id)?.view.page.close();
       this.pages.delete(tab.id);
       return;

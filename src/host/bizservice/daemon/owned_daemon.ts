@@ -51,7 +51,7 @@ interface OwnedDaemonOptions {
 export class OwnedDaemon {
   private child: DaemonChild | undefined;
   private currentEndpoint: DaemonEndpoint | undefined;
-  /** Where the last daemon listened; 0 lets the next one choose. */
+  /** The port of the last daemon; 0 lets the next one choose. */
   private port = 0;
   private startup: Promise<DaemonEndpoint> | undefined;
   private restart: Promise<boolean> | undefined;
@@ -66,12 +66,12 @@ export class OwnedDaemon {
 
   constructor(private readonly options: OwnedDaemonOptions) {}
 
-  /** Where the running daemon listens; nothing while it starts or when there is none. */
+  /** The address of the running daemon; nothing while it starts or when there is none. */
   get endpoint(): DaemonEndpoint | undefined {
     return this.currentEndpoint;
   }
 
-  /** What a window's connection uses next: the running daemon, the one that starts, or a new one. */
+  /** The daemon for a window's next connection: the running one, the one that starts, or a new one. */
   async getOrStartOwnedDaemon(): Promise<DaemonEndpoint> {
     if (this.options.host.isAppQuitting) throw new Error('Application is quitting.');
     if (this.startup) return this.startup;
@@ -167,7 +167,7 @@ export class OwnedDaemon {
     this.child = child;
     let failure: string | undefined;
     try {
-      // It ends because the host makes it, once its start has failed: that is what the user should read then.
+      // After a failed start the host itself ends the daemon, and the user should read the failure, not that.
       const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message, failure));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
       this.port = Number(new URL(daemonUrl).port);
@@ -267,7 +267,7 @@ export class OwnedDaemon {
   private async connectWindows(endpoint: DaemonEndpoint): Promise<boolean> {
     let isEveryWindowConnected = true;
     for (const connection of this.listConnections()) {
-      // It has ended by now, and the next one connects them.
+      // This daemon has ended by now, and the next one connects the windows.
       if (endpoint !== this.currentEndpoint) return false;
       if (connection.isClosing) continue;
       await connection.connectWithEndpoint(endpoint);

@@ -47,7 +47,7 @@ interface ConversationsSurroundings {
   onTurnEnd(agentId: string): void;
 }
 
-/** Where the user is looking. */
+/** The agent and lane that the user has before him. */
 interface ShownLane {
   agentId: string;
   lane: AgentSessionLane;
@@ -275,10 +275,10 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     },
 
     stop(): void {
-      // What the turns that end now still put into their conversations is seen by nobody.
+      // Nobody sees the last words of turns that end now.
       shown = NOTHING;
       for (const chat of chats.values()) chat.dispose();
-      // What is said while nobody listens has to be read.
+      // The sessions go on while nobody listens, and have to be read anew.
       reads.clear();
     },
   };

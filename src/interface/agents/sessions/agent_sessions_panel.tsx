@@ -25,7 +25,7 @@ interface PanelProps {
   agentId: string;
 }
 
-/** What an agent talks about with the user, and what it makes of it by itself. */
+/** An agent's conversations with the user, and its reflections. */
 export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   const texts = useAgentsTexts();
   const lane = useStore(workspace.selection.lane);

@@ -22,11 +22,11 @@ interface BrowserViewHost {
   fetch(address: string, options: { signal: AbortSignal }): Promise<Pick<Response, 'body'>>;
 }
 
-/** What belongs on the screen beside the picture itself. */
+/** Everything on the screen beside the picture itself. */
 interface BrowserViewState {
   readonly cursor: string;
   readonly caret: BrowserViewArea | null;
-  /** What the page says of the thing under the pointer. */
+  /** The page's tooltip for the element under the pointer. */
   readonly tip: string;
   readonly picker: BrowserViewPicker | null;
   readonly suggestions: BrowserViewSuggestions | null;
@@ -49,7 +49,7 @@ interface BrowserViewScreen {
   draw(picture: PagePicture | null): Promise<void>;
 }
 
-/** One place in the window that shows the active tab. */
+/** The picture of the active tab at one place of the window, and the user's input there. */
 export function createBrowserViewLink(host: BrowserViewHost, screen: BrowserViewScreen) {
   const state = atom(NOTHING);
   const change = changerOf(state);

@@ -70,7 +70,7 @@ function withoutFragment(url: string): string {
   return url.split('#', 1)[0] ?? '';
 }
 
-/** What stands for an address among the page's own ones: a server as a whole, or one file. */
+/** The form in which an address is kept among the page's own: its whole server, or one file. */
 function ownAddressOf(url: string): string | undefined {
   if (!URL.canParse(url)) return undefined;
   const { protocol, origin } = new URL(url);
@@ -200,7 +200,7 @@ export class DriverPage implements PagePort {
     this.order((session) =>
       Promise.all([
         session.send('Runtime.terminateExecution'),
-        // Where nothing runs, the next script is ended in its place.
+        // Without a running script, the next one would be ended in its place.
         session.send('Runtime.evaluate', { expression: '0' }),
       ]),
     );
@@ -466,7 +466,7 @@ export class DriverPage implements PagePort {
       session.send('Fetch.continueRequest', {
         requestId,
         headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
-        // What the host vouches for, the interface's scripts may read.
+        // The interface's scripts may read answers that the host vouches for.
         interceptResponse:
           headers !== undefined &&
           /^(?:XHR|Fetch)$/.test(resourceType) &&

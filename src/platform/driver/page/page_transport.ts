@@ -13,7 +13,7 @@ export const INLINE_TEXT_LIMIT = 128 * 1024;
  */
 export type ValueMessage = [kind: 'invoke' | 'send', id: number, channel: string, partCount: number];
 
-/** What the page sends: one of these as a line of JSON, then a text. */
+/** A message from the page: one of these as a line of JSON, then a text. */
 export type PageMessage =
   | ValueMessage
   | [kind: 'uploadFailed', id: number]
@@ -23,19 +23,19 @@ export type PageMessage =
   | [kind: 'mediaRequested', id: number, types: string[]]
   | [kind: 'newWindow', url: string];
 
-/** What the page receives, in the same form. */
+/** A message to the page, in the same form. */
 export type HostMessage =
   /** The addresses of the value's parts, in their order. */
   | [kind: 'push', channel: string, parts: string[]]
   | [kind: 'answer', id: number, parts: string[]]
   /** The text is the message alone. */
   | [kind: 'refusal', id: number, details: FailureDetails]
-  /** Where the parts of the page's message may go. */
+  /** The addresses to which the parts of the page's message may go. */
   | [kind: 'upload', id: number, parts: string[]]
   | [kind: 'files', id: number]
   | [kind: 'paths', id: number, paths: string[]];
 
-/** What the script uses of a page's global object; host code compiles without the browser's types. */
+/** The members of the page's global object that the script uses; host code compiles without the browser's types. */
 interface PageGlobals extends FileGlobals {
   window: unknown;
   top: unknown;
@@ -170,7 +170,7 @@ function openPageTransport(
       try {
         registration.listener(value);
       } catch (error) {
-        // One listener's fault must not take the value from the others.
+        // A listener that fails must not take the value from the others.
         queueMicrotask(() => {
           throw error;
         });

@@ -27,7 +27,7 @@ import { loadError } from './view_navigation';
 import type { WindowPicture } from './window_picture';
 
 interface DriverViewSessionOptions {
-  /** What every browser for views starts with; it also has to know when the host itself has ended. */
+  /** The settings of every browser for views, which also has to know when the host itself has ended. */
   getSettings(partition: string): Promise<ViewBrowserSettings>;
   byteServer: ByteServer;
   /** Holds the system's clipboard. */
@@ -167,7 +167,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     }, UNUSED_LIMIT_MS).unref();
   }
 
-  /** What lasts until the browser closes lasts as long as the application: nobody sees this one close. */
+  /** Cookies that last until the browser closes are kept as long as the application runs: nobody sees this one close. */
   private async rest({ browser }: Started): Promise<void> {
     const answer = await browser.root.send('Storage.getCookies').catch(() => undefined);
     this.passingCookies = answer?.cookies.filter(({ session }) => session) ?? [];

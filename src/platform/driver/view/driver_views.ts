@@ -11,7 +11,7 @@ import { DriverViewSession } from './driver_view_session';
 import { WindowPicture } from './window_picture';
 
 interface DriverViewsOptions {
-  /** What every browser for views starts with; its profile lies in a folder of its own below this one. */
+  /** The settings of every browser for views; each has its profile in a folder of its own below the one named here. */
   getSettings(): Promise<Omit<ViewBrowserSettings, 'protectedPorts'>>;
   byteServer: ByteServer;
   hiddenPage: HiddenPage;

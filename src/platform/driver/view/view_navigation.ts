@@ -6,7 +6,7 @@ import type { ViewLoadFailure, ViewPort } from '../../view_port';
 import { LOAD_ERROR_CODES } from './load_errors';
 import { cutAddress, LONGEST_TEXT } from './page_limits';
 
-/** What a caller hears of a load that has failed. */
+/** The error of a load that has failed, for its caller. */
 export function loadError(name: string, url: string): Error {
   const { description, code } = toFailure(name);
   return new Error(`${description} (${code}) loading '${url}'`);
@@ -34,7 +34,7 @@ interface PendingNavigation {
   repetition: Promise<Protocol.Page.NavigateResponse> | undefined;
 }
 
-/** Where a view's page is, where it is going and where it can go back to. */
+/** A view's address, its navigation and its history. */
 export class ViewNavigation {
   readonly loadingStarted = new Emitter<[]>();
   readonly loadingStopped = new Emitter<[]>();
@@ -63,11 +63,11 @@ export class ViewNavigation {
   private wasStuck = false;
   /** How long the addresses were at which the page was last. */
   private addressLengths: number[] = [];
-  /** Where the host is taking the page, until the server has answered. */
+  /** The host's own navigation, until the server has answered. */
   private pending: PendingNavigation | undefined;
   /** The address that the host has asked for last, while the page is not there. */
   private orderedUrl: string | undefined;
-  /** What happens is told in its order, each with the history of that moment. */
+  /** Events are told in their order, each with the history of that moment. */
   private reports: Promise<void> = Promise.resolve();
   /** How many of them are still to come with a history. */
   private waitingHistories = 0;

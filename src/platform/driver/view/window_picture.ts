@@ -7,7 +7,7 @@ import {
 } from '../../../shared/api/browser_view';
 import type { ByteServer } from '../page/byte_server';
 
-/** What a window can show as a picture. */
+/** A source of pictures for a window. */
 export interface PictureSource {
   /** Called whenever somebody begins to look, also at another display than before. */
   startPicture(picture: WindowPicture): void;

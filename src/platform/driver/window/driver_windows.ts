@@ -33,7 +33,7 @@ export class DriverWindows implements WindowsPort {
   private focusedWindow: DriverWindow | undefined;
   private lastPageId = 0;
   private menuItems = new Map<string, MenuItem>();
-  /** What the browser itself doesn't add to the size of its pages. */
+  /** The part of the desktop's scale that the browser doesn't apply to its pages by itself. */
   private scale = 1;
 
   constructor(private readonly options: DriverWindowsOptions) {}

@@ -23,7 +23,7 @@ export const streamFailure = (failure: unknown): StreamFailure => ({
   ...failureDetails(failure),
 });
 
-/** What the host pushes for a stream; a stream of the window ends with one of the last three. */
+/** A push of the host for a stream; a stream of the window ends with one of the last three. */
 export type ChatStreamEnvelope = StreamAddress &
   (
     | { type: 'event'; event: DeliveredStreamEvent }
