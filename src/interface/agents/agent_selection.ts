@@ -29,7 +29,7 @@ export function createAgentSelection(storage: PageStorage, unread: AgentUnreadSt
 
   function select(nextId: string): void {
     agentId.set(nextId);
-    // What the agent has said meanwhile comes first.
+    // A lane with something new comes first.
     const unreadLane = (['user', 'reflection'] as const).find((each) => unread.laneUnread(nextId, each));
     if (unreadLane) {
       tab.set('sessions');

@@ -14,7 +14,7 @@ type FailureText = {
 export interface Banner {
   kind: 'error' | 'success';
   text: string;
-  /** What the user can do about it at once. */
+  /** A remedy that the user can press at once. */
   action?: { label: string; run(): void };
 }
 

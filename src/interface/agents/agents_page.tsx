@@ -82,7 +82,7 @@ interface PartProps {
   agentId: string;
 }
 
-/** What the user does with the list. It stays the same, so that no row is drawn anew because of it. */
+/** The list's actions. They stay the same, so that no row is drawn anew because of them. */
 function createListActions({ grouping, isCreating, profiles, selectAgent }: AgentsWorkspace) {
   const agentIds = () => [...profiles.profiles.get().keys()];
   return {

@@ -84,7 +84,7 @@ const chinese = {
   chooseOtherModel: '请选择其他可用模型',
   membersAvailable: (available: number, all: number) => `${available}/${all} 个成员可用`,
   availableNow: '运行时可用',
-  // What went wrong, each with its reason behind it
+  // Failures, each with its reason behind it
   agentsFailed: '智能体加载失败：',
   refreshFailed: '智能体刷新失败：',
   teamsFailed: '项目组任职加载失败：',

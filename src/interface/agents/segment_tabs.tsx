@@ -29,7 +29,7 @@ export function SegmentTabs<Id extends string>({ items, active, ariaLabel, onCha
     >
       <TabsList aria-label={ariaLabel}>
         {items.map(({ id, label, dot, testId }) => (
-          // What a tab shows lies elsewhere on the page, so there is nothing that it could name as its panel.
+          // The content of a tab lies elsewhere on the page, so there is no panel that it could name.
           <TabsTrigger
             key={id}
             value={id}

@@ -18,7 +18,7 @@ import {
 import { onStoredElsewhere, pageEvents } from '../stores/page_events';
 import type { PageStorage } from '../stores/page_storage';
 
-/** Where earlier versions kept the assistant's choice, and where it outlives its session. */
+/** The assistant's choice where its session has none: earlier versions kept it here, and it outlives the session. */
 const CHOICE_KEY = 'tessarin.assistant_model_choice';
 
 interface AnsweringModel {

@@ -25,7 +25,7 @@ const { useTexts } = createScreenTexts({
 function DisconnectedBanner({ reason }: { reason: string | null | undefined }) {
   const t = useMessages();
   const texts = useTexts();
-  // What the daemon printed stands on its page.
+  // The first line is enough here: the daemon's page shows all that it has printed.
   const [cause = ''] = reason?.split('\n') ?? [];
   return (
     <div

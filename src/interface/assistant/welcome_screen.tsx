@@ -8,7 +8,7 @@ import './welcome_screen.css';
 
 interface QuickCard {
   titleKey: MessageKey;
-  /** What the card says to the assistant. */
+  /** The message that the card sends to the assistant. */
   message: Readonly<Record<AppLocale, string>>;
 }
 

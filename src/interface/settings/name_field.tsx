@@ -16,7 +16,7 @@ interface NameFieldProps {
 
 /** A name that is saved as it is typed. */
 export function NameField({ id, label, help, placeholder, value, onChange, testid }: NameFieldProps) {
-  // What is stored has no blanks at its ends, and a second word begins with one.
+  // The stored name has no blanks at its ends, but somebody who types a second word begins with one.
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <div className="flex flex-col gap-item-gap">

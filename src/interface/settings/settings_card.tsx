@@ -17,7 +17,7 @@ interface SettingsCardProps {
   children: ReactNode;
 }
 
-/** One group of settings. */
+/** A group of settings. */
 export function SettingsCard({
   icon: Icon,
   iconClassName,
@@ -56,7 +56,7 @@ interface SettingRowProps {
   children: ReactNode;
 }
 
-/** What is set at the left, its control at the right. */
+/** A setting: its name at the left, its control at the right. */
 export function SettingRow({ label, help, hint, testid, className, children }: SettingRowProps) {
   return (
     <div

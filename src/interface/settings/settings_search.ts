@@ -18,7 +18,7 @@ const contextFields: readonly { labelKey: MessageKey }[] = [
   ...STORAGE_FIELDS,
 ];
 
-/** What a section is found by, besides the user's own names in it: its labels, and words that mean them. */
+/** Words by which a section is found, besides the user's own names in it: its labels, and others for the same. */
 const SEARCH_WORDS: Record<
   SettingsSectionId,
   { titles: readonly MessageKey[]; keywords: readonly string[] }

@@ -45,7 +45,7 @@ interface ExtensionList {
   showCatalogue(): void;
 }
 
-/** What a window has beside its first picture and its pages. */
+/** The parts of a window beside its first picture and its pages. */
 export interface WindowParts {
   /** Menu, toasts and all else that lies above the pages. */
   Layers: ComponentType;
@@ -58,7 +58,7 @@ export interface WindowParts {
   start(context: WindowServicesContext): Removal;
 }
 
-/** What the areas of the interface bring into the window. */
+/** Contributions of the interface's areas to the window. */
 export interface Areas {
   screens: ScreenTable;
   /** Called behind the first picture, and before any fetched page shows. */

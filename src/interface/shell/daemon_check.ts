@@ -14,7 +14,7 @@ interface DaemonCheckSurroundings {
   getCompanionStatus: (() => Promise<MobileCompanionStatus>) | null;
 }
 
-/** What the daemon page knows beside the daemon's status, its check, and the way out when nothing else helps. */
+/** The daemon page's companion status and check, and a restart as the way out when nothing else helps. */
 export function createDaemonCheck({
   daemonStatus,
   refreshDaemonStatus,

@@ -14,7 +14,7 @@ interface ShellNavigationSurroundings {
 
 /** The ways that rail, header and the pages that fill the window take through the routes. */
 export function createShellNavigation({ router, history, page, closePreview }: ShellNavigationSurroundings) {
-  /** Where the user was before the settings, with its parameters. */
+  /** The address before the settings, with its parameters. */
   let lastHash = '#assistant';
 
   function remember(): void {

@@ -56,7 +56,7 @@ const OPEN_GROUP = {
   zh: '在“项目”中打开这个项目组即可查看。',
   en: 'Open this group under Projects to see it.',
 };
-/** Where the user finds what only a screen of its own can show. */
+/** Hints at the screens of entities that no side panel can show. */
 const WAYS: Readonly<Record<EntityKind, BilingualText>> = {
   agent: { zh: '在“智能体”中可以查看。', en: 'You find this agent under Agents.' },
   task: {
@@ -88,7 +88,7 @@ interface SidePanelRequestSurroundings {
   panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
   events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
   getContext(): RequestContext;
-  /** What an entity is called that comes without a title. */
+  /** The name of an entity that comes without a title. */
   getEntityTitle(kind: EntityKind): string;
   /** Whether there surely is no such entity: models make names up, and what was there may be deleted. */
   isGone(kind: EntityKind, id: string, spaceId: string | null): Promise<boolean>;

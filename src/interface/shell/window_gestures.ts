@@ -29,7 +29,7 @@ interface WindowGestures {
   refuseFiles(): void;
 }
 
-/** What a window does by itself with a page that isn't drawn by the system. */
+/** A double click on the header enlarges the window, and stray files don't take the place of the page. */
 export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGestures): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;

@@ -124,7 +124,7 @@ export function startWindowServices(
       hideBrowserViews();
     }),
     () => stopWorkspace?.(),
-    // What has been run belongs to the screen beside which it shows.
+    // The panel with an execution belongs to the screen beside which it opened.
     currentRouteId.listen(panels.closeTask),
     panels.showsBrowser.listen(hideBrowserViews),
     answerLeavingQuestions({

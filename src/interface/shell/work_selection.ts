@@ -7,7 +7,7 @@ interface WorkSelectionSurroundings {
   activeSpaceId: ReadableAtom<string | null>;
 }
 
-/** What the work screen is asked to show, by the address or by itself. */
+/** The group and dialog that the work screen is asked to show, by the address or by itself. */
 export function createWorkSelection({
   currentRouteId,
   currentParams,

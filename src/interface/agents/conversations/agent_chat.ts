@@ -50,7 +50,7 @@ export function createAgentChat({
   const error = atom('');
   let forgetNews = () => {};
 
-  /** What the banner says of a message that the daemon seems not to have. */
+  /** The banner about a message that the daemon seems not to have. */
   let unsent: Banner | null = null;
 
   const chat = createSessionChat({
@@ -87,7 +87,7 @@ export function createAgentChat({
     onHistoryFailure: (failure) => error.set(getAgentsTexts().sessionsFailed + shortErrorText(failure)),
   });
 
-  // What the user was told of a turn doesn't hold for the next one.
+  // News of one turn don't hold for the next.
   chat.isTurnRunning.listen(() => forgetNews());
 
   chat.messages.listen((messages) => {

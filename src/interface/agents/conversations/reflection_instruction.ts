@@ -31,7 +31,7 @@ const DAILY =
 const isUnanswered = (message: ChatMessage, next: ChatMessage | undefined): boolean =>
   isOfUser(message) && (Boolean(message.failedReason) || (next !== undefined && isUnspoken(next)));
 
-/** What was said, the latest first to be kept. */
+/** The messages to reflect on; where there is no room for all, the latest are kept. */
 function materialOf(conversations: readonly (readonly ChatMessage[])[]): object[] {
   const said = conversations
     .flatMap((messages) => messages.filter((message, index) => !isUnanswered(message, messages[index + 1])))

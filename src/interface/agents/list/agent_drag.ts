@@ -1,6 +1,6 @@
 import { type DragEvent, useRef, useState } from 'react';
 
-/** Where a dragged agent may land: beside another one, in a group, or among those without one. */
+/** The place of a dropped agent: beside another one, in a group, or among those without one. */
 export type DropTarget = `agent:${string}` | `group:${string}`;
 
 /** Agents that are dragged within the list. A text from elsewhere is taken for an agent's id. */

@@ -25,7 +25,7 @@ interface AgentMemoryPanelProps {
   onOrganize(): void;
 }
 
-/** What an agent remembers for good. */
+/** An agent's lasting memories, and the form to write them. */
 export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }: AgentMemoryPanelProps) {
   const texts = useMemoryTexts();
   const [store] = useState(() =>

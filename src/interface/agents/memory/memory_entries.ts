@@ -4,7 +4,7 @@ import { recordOf, textOf } from '../../../shared/api/json_record';
 export const isMemoryTier = (value: unknown): value is AgentMemoryTier =>
   MEMORY_TIERS.some((tier) => tier === value);
 
-/** What stands in the form: the text last, and before it what it is for. */
+/** The empty form: the edited memory and the tier, then the text. */
 export const NOTHING_WRITTEN = { editedId: '', tier: '', content: '' };
 
 export function readWrittenMemory(kept: unknown): typeof NOTHING_WRITTEN {
@@ -43,7 +43,7 @@ const CONTRIBUTIONS = [0.92, 0.85, 0.78, 0.7, 0.62, 0.55, 0.48, 0.4, 0.35, 0.3, 
 const LAST_CONTRIBUTION = 0.2;
 const DEFAULT_SCORE = 0.85;
 
-/** One of the stored Chinese names. */
+/** The memory's category, by its stored Chinese name. */
 function classifyMemoryCategory(content: string): string {
   const text = content.toLowerCase();
   return CATEGORIES.find(([, words]) => words.some((word) => text.includes(word)))?.[0] ?? '通用执行策略';
@@ -91,7 +91,7 @@ interface MemoryFilter {
   search: string;
 }
 
-/** What the filter leaves, the most useful first. */
+/** The memories that fit the filter, the most useful first. */
 export function filterMemories(memories: readonly ShownMemory[], filter: MemoryFilter): ShownMemory[] {
   const wanted = filter.search.trim().toLowerCase();
   return memories

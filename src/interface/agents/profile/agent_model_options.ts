@@ -21,7 +21,7 @@ export type AgentModelOption = {
   detail: string;
 };
 
-/** What the space's models are known to be. */
+/** The space's models, with their settings and providers. */
 export interface AgentModels {
   runtimeModels: readonly CatalogModel[];
   settings: CategorySettings;
@@ -39,7 +39,7 @@ function isGroup(entry: ModelGroup): entry is ModelGroup & { id: string } {
   );
 }
 
-/** What an agent can be bound to, with what it is bound to; nothing before the models are read. */
+/** The models that an agent can be bound to, its present one included; none before they are read. */
 export function listAgentModelOptions(
   models: AgentModels | null,
   binding: string,

@@ -31,7 +31,7 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
     prefetchResourcePreview(agentId, avatar, spaceId);
   }
 
-  /** One after the other, so that each change is made to what the one before has left. */
+  /** Saves run one after the other, since each changes the profile that the one before has left. */
   function save(change: () => Agent | Promise<Agent>): Promise<Agent> {
     const next = saving.then(async () => {
       const agent = await change();

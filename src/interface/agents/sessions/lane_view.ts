@@ -54,7 +54,7 @@ export const withoutInstructions = (
     ? messages.flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message))
     : messages;
 
-/** What was said in some conversations, one after the other. */
+/** The messages of several conversations, one after the other. */
 export function useLaneMessages(chats: readonly AgentChat[]): readonly ChatMessage[] {
   const said = useMemo(() => {
     const lists: ReadableAtom<readonly ChatMessage[]>[] = chats.map(({ messages }) => messages);

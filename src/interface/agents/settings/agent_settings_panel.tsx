@@ -22,7 +22,7 @@ interface PanelProps {
   agentId: string;
 }
 
-/** What an agent runs on and what it has made of itself. */
+/** An agent's model, and the skills, tools and role models that it has chosen. */
 export function AgentSettingsPanel({ workspace, agentId }: PanelProps) {
   const texts = useSettingsTexts();
   const agent = useStore(workspace.profiles.profiles).get(agentId);

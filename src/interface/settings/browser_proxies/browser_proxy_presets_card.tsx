@@ -123,7 +123,7 @@ function PresetRow({ preset, presets }: { preset: BrowserProxyPresetDto; presets
   );
 }
 
-/** It lives as long as the window: who fills in a proxy looks up its address in between. */
+/** The form lives as long as the window: who fills in a proxy looks up its address in between. */
 const presets = createProxyPresets(inappBrowser);
 const typedPreset: UnsavedWork = {
   area: 'window',

@@ -114,7 +114,7 @@ function TokenField({ settings }: { settings: RelaySettings }) {
   );
 }
 
-/** What the user enters in the relay extension. */
+/** The port and token that the user enters in the relay extension. */
 export function RelayPairing({ settings }: { settings: RelaySettings }) {
   return (
     <section className="flex flex-col gap-form rounded-lg border border-border-subtle p-panel">

@@ -37,7 +37,7 @@ interface RelaySettingsState {
   readonly busyParts: readonly BusyPart[];
 }
 
-/** What is typed, else where the extension went or would go. */
+/** The typed folder, else the one of the last export, else the usual one. */
 export const findExportFolder = ({ exportFolder, config }: RelaySettingsState): string =>
   exportFolder.trim() || config?.lastExportDir || config?.defaultExportDir || '';
 

@@ -63,7 +63,7 @@ interface LifecycleListProps {
   disabled: boolean;
 }
 
-/** What happens to sessions that nobody uses. */
+/** The settings for sessions that nobody uses. */
 export function LifecycleList({ strategy, editor, disabled }: LifecycleListProps) {
   const t = useMessages();
   const { idleCompact, storageGc } = strategy;

@@ -10,7 +10,7 @@ import type { FormatMessage } from '../../texts/message_formatter';
 const SLOW_SAVE_MS = 180;
 
 interface StrategyEditorState {
-  /** What the user sees and changes; only a save brings it to the daemon. */
+  /** The strategy as the user has changed it; only a save brings it to the daemon. */
   strategy: ContextStrategy;
   isSaving: boolean;
   isSlow: boolean;
@@ -87,7 +87,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
       });
     },
 
-    /** One place up or down. */
+    /** Moves a step one place up or down. */
     moveBy(schemeId: ContextSchemeId, step: 1 | -1): void {
       const from = indexOf(schemeId);
       const { isSaving, strategy } = state.get();
@@ -114,7 +114,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
         }));
         const stored = normalizeContextStrategy(saved.contextStrategy);
         baseline = stored;
-        // What has been changed meanwhile waits for the next save.
+        // Changes that were made meanwhile wait for the next save.
         if (state.get().strategy === strategy) set({ strategy: stored, isSaved: true });
       } catch (error) {
         set({ errorText: formatErrorMessage(error) });

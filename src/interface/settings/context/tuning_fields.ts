@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/api/context_strategy';
 import type { MessageKey } from '../../texts/message_keys';
 
-/** One setting of a record: a number with its step, else a switch. */
+/** A setting in a record: a number with its step, else a switch. */
 export interface TuningField<Owner> {
   field: keyof Owner & string;
   labelKey: MessageKey;

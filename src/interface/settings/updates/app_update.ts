@@ -63,11 +63,11 @@ const NOTHING_FOUND = {
   installFailure: null,
 } satisfies Partial<AppUpdateState>;
 
-/** What is on offer lies ready. */
+/** The version on offer lies ready. */
 export const isReadyToInstall = ({ downloadedVersion, checkResult }: AppUpdateState): boolean =>
   downloadedVersion !== null && (checkResult?.remoteVersion ?? downloadedVersion) === downloadedVersion;
 
-/** One manual update: check, download, install. What the host finds by itself arrives as events. */
+/** An update by hand: check, download, install. The host's own findings arrive as events. */
 export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const state = atom<AppUpdateState>({ prefs: null, busy: 'idle', ...NOTHING_FOUND });
   const set = changerOf(state);
@@ -88,11 +88,11 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const readPrefs = async () =>
     set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => state.get().prefs ?? USUAL_PREFS) });
 
-  /** What became of another version's download would read as if it were about this one. */
+  /** The result of another version's download would read as if it were about this one. */
   function offer(checkResult: AppUpdateCheckResult): void {
     const { checkResult: earlier, downloadResult } = state.get();
     if (earlier?.remoteVersion !== checkResult.remoteVersion) set({ checkResult, downloadResult: null });
-    // What the host tells of its own checks is short.
+    // The host's own checks bring no notes.
     else set({ checkResult: { ...checkResult, notes: checkResult.notes ?? earlier.notes }, downloadResult });
   }
 
@@ -204,7 +204,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     },
   };
 
-  /** What couldn't be installed has to be fetched again. */
+  /** A package that couldn't be installed has to be fetched again. */
   function failInstalling(failure: unknown): void {
     set({ downloadedVersion: null, downloadResult: null, installFailure: formatErrorMessage(failure) });
   }

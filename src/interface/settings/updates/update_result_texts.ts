@@ -22,7 +22,7 @@ export function updateCheckResultText(result: AppUpdateCheckResult, t: FormatMes
   }
 }
 
-/** What became of a package that the user installs. */
+/** The result of a download, in words. */
 export function downloadResultText(result: AppUpdateDownloadResult, t: FormatMessage): string | null {
   const { status, filePath, errorCode, errorMessage } = result;
   if (status === 'ok') return filePath && t('settings.space.updateDownloadReady', { path: filePath });
