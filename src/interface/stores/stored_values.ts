@@ -33,6 +33,8 @@ const STORED_VALUES = {
   'tessarin.storage.journal': 'lasting',
 
   'tessarin:composer_drafts:v1:': 'cache',
+  /** All drafts in one record, as earlier versions have kept them. */
+  'tessarin:composer_drafts:v1': 'cache',
   'tessarin.sent.': 'cache',
   'tessarin.user.nickname': 'cache',
   'tessarin.user.avatar': 'cache',
