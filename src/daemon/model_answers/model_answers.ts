@@ -7,14 +7,8 @@ import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import { Filtered, GivenUp, whatWasSaid } from '../chat/what_was_said';
 import { inSystemLanguage, type Wording } from '../common/language';
-import {
-  describeFailure,
-  describeShortfall,
-  hasOwnReason,
-  isFiltered,
-  mayBeAboutWords,
-} from '../model_client/model_failure';
-import type { ModelAnswer } from '../model_client/model_request';
+import { describeFailure, hasOwnReason, isFiltered, mayHelp } from '../model_client/model_failure';
+import type { ModelAnswer, ModelReply, ServiceFailure } from '../model_client/model_request';
 import type { ModelCandidate } from '../models/choose_model';
 import { compactionsFor, roomOf } from '../models/context_usage';
 import { listLacking } from '../models/first_model';
@@ -73,6 +67,14 @@ const SMALLEST_WINDOW = 2048;
 /** The conversation gets so much of the room, however long the instructions are. */
 const LEAST_SHARE = 0.25;
 
+/** Why a reply has told nothing. Some services end an answer without a word of it. */
+function findFailure(reply: ModelReply): ServiceFailure | null {
+  if (reply.kind !== 'answered') return reply;
+  const { shortfall, messages } = reply;
+  const isEmpty = shortfall === 'silent' || messages.length === 0;
+  return shortfall && isEmpty ? { kind: shortfall, hasSpoken: false } : null;
+}
+
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
@@ -124,11 +126,11 @@ export class ModelAnswers {
       const isOver = content.length === 0 && !hasUnreadCalls;
       misses = shortfall || hasUnreadCalls ? misses + 1 : 0;
       if (misses > (isOver ? 0 : MOST_NEW_TRIES)) {
-        const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && this.isSilent(reply));
-        const reason = this.explain(describeShortfall(shortfall ?? 'garbled', this.names), isWithheld);
+        const isSilent = this.isSilent(reply);
+        const failure = { kind: shortfall ?? 'garbled', hasSpoken: !isSilent } as const;
+        const reason = this.explain(failure, isSilent);
         // What there is of an answer that has grown too long can be gone on with.
-        if (shortfall === 'limit' && !this.isSilent(reply)) throw new Error(reason);
-        throw new GivenUp(reason);
+        throw shortfall === 'limit' && !isSilent ? new Error(reason) : new GivenUp(reason);
       }
       if (isOver) return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
@@ -280,7 +282,7 @@ export class ModelAnswers {
       if (this.briefing.tokens + countTokens(this.reading.messages) > this.room) this.repeatEarlier();
       const question: Question = {
         ...this.reading,
-        retries: next ? 0 : 1,
+        isLast: !next,
         hasLess: !next && this.steps.length === 0 && this.hasDoubts,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
@@ -296,29 +298,29 @@ export class ModelAnswers {
       if (reply.kind === 'answered') {
         this.noteRecalled();
         if (reply.misread) turn.noteThoughts(reply.misread);
-        const shortfall = reply.shortfall ?? (this.isSilent(reply) ? 'silent' : null);
-        const isEmpty = shortfall === 'silent' || (shortfall !== null && reply.messages.length === 0);
-        // Some filters end the answer without a word of it.
-        const isWithheld = shortfall === 'silent' || (shortfall === 'withheld' && isEmpty);
-        if (!isEmpty || !(next || (isWithheld && question.hasLess))) return { ...reply, shortfall };
-      } else if (reply.hasSpoken || !(next || (mayBeAboutWords(reply) && question.hasLess))) {
-        const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
-        const isUnclear = mayBeAboutWords(reply) && !hasOwnReason(reply);
-        throw new Failure(this.explain(describeFailure(reply, this.names), isUnclear));
+        if (this.isSilent(reply)) reply.shortfall ??= 'silent';
       }
-      if (next) {
+      const failure = findFailure(reply);
+      const isInVain = failure !== null && !failure.hasSpoken;
+      if (isInVain && next) {
         this.candidates.shift();
         await turn.changeModel(next.model);
         if (!isScripted(next.model)) await this.fitModel();
-      } else {
+      } else if (isInVain && question.hasLess && mayHelp('words', failure)) {
         this.isRefused = true;
         this.repeatEarlier();
+      } else {
+        if (reply.kind === 'answered') return reply;
+        const Failure = !isFiltered(reply) ? Error : reply.hasSpoken ? GivenUp : Filtered;
+        throw new Failure(this.explain(reply));
       }
     }
   }
 
   /** Where anything that was said may be to blame, the user also reads what helps. */
-  private explain(reason: string, isUnclear: boolean): string {
+  private explain(failure: ServiceFailure, isSilent = true): string {
+    const reason = describeFailure(failure, this.names);
+    const isUnclear = isSilent && mayHelp('words', failure) && !hasOwnReason(failure);
     return isUnclear && this.earlier.length > 1 ? `${reason}\n${inSystemLanguage(whatHelps)}` : reason;
   }
 

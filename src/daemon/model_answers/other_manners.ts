@@ -1,6 +1,6 @@
 import type { ModelMessage } from 'ai';
 import type { AnsweringProtocol } from '../model_client/answering_protocol';
-import { causeOf, type FailureCause, hasOwnReason, outputLimitIn } from '../model_client/model_failure';
+import { causeOf, hasOwnReason, mayHelp, outputLimitIn } from '../model_client/model_failure';
 import type { ModelRequest, ServiceFailure, ServiceRefusal } from '../model_client/model_request';
 import type { CallForm } from '../model_client/repeated_calls';
 import { hasDocuments } from './document_parts';
@@ -147,9 +147,6 @@ function asksAboutDocument(messages: readonly ModelMessage[]): boolean {
   return hasDocuments(latest) && listPictures(latest).length === 0;
 }
 
-/** Whatever the form of a request, nobody reads it then. */
-const UNREAD: ReadonlySet<FailureCause> = new Set(['down', 'unready', 'busy', 'credit']);
-
 /** Other forms for a request that was refused in this one, the likeliest first; null when the form is not to blame. */
 export function listOtherManners(
   manners: Manners,
@@ -157,14 +154,15 @@ export function listOtherManners(
   alternatives: Alternatives,
   asked: Asked,
 ): Manners[] | null {
-  if (reply.kind !== 'failed' || reply.hasSpoken || UNREAD.has(causeOf(reply))) return null;
+  if (reply.kind !== 'failed' || !mayHelp('form', reply)) return null;
   const { status } = reply;
   const { named, isMakers, isGuess, isSettled } = alternatives;
   const places = listOtherPlaces(manners, reply, alternatives);
   if (isTurnedAway(status) || (isGuess && isUnknownThere(reply))) return places;
   const withSmallerPictures = listWithSmallerPictures(manners, reply, asked.messages);
   if (causeOf(reply) === 'tooLong') {
-    return [...withSmallerPictures, ...listWithFewerPictures(manners, reply, alternatives, asked.messages)];
+    const withFewerPictures = listWithFewerPictures(manners, reply, alternatives, asked.messages);
+    return withFewerPictures.length > 0 ? [...withSmallerPictures, ...withFewerPictures] : null;
   }
   // Many gateways know the path of a protocol, and read no more of it than the first message of a conversation.
   const isHalfSpoken = manners.protocol === named && !isMakers && (status === 400 || status === 422);

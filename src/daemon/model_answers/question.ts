@@ -7,7 +7,11 @@ import type { Picture } from './pictures';
 /** What a model is to read. */
 export type Reading = Pick<ModelRequest, 'instructions' | 'messages' | 'functions'>;
 
-export interface Question extends Reading, Pick<ModelRequest, 'retries' | 'hasLess' | 'signal'> {
+export interface Question extends Reading, Pick<ModelRequest, 'signal'> {
+  /** No other model or account may answer. */
+  isLast: boolean;
+  /** Its service is asked with less of it where it refuses this. */
+  hasLess: boolean;
   /** The same in about so many tokens, for a service that had no room for all of it. */
   shorten: (mostTokens: number) => Reading;
   /** Tells the user, before the answer begins, why the service won't take a picture; null when it has got a smaller one. */

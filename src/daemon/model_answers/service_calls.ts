@@ -1,18 +1,11 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { HOUR_MS } from '../../shared/durations';
 import { sum } from '../../shared/sum';
 import type { ServiceCall } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import type { AnsweringProtocol } from '../model_client/answering_protocol';
-import {
-  causeOf,
-  contextLimitIn,
-  type FailureCause,
-  isFiltered,
-  isFullForNow,
-  isUnreadableCall,
-  minuteLimitIn,
-} from '../model_client/model_failure';
+import { isFullForNow, isUnreadableCall, mayHelp } from '../model_client/model_failure';
 import type {
   HearPiece,
   ModelAnswer,
@@ -28,7 +21,7 @@ import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
 import { TOKENS_PER_PICTURE } from './conversation';
-import { listDocuments, listHeavyDocuments, withoutDocuments } from './document_parts';
+import { listDocuments } from './document_parts';
 import { fitReading } from './fitted_reading';
 import { KnownManners } from './known_manners';
 import { MannerSearch } from './manner_search';
@@ -94,12 +87,17 @@ function countRequest(request: ModelRequest): number {
   return countReading(request) + MOST_SEEN * (pages + pictures);
 }
 
-const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
+/** How long a service may ask its callers to wait, in seconds, and how long one waits that asks for nothing. */
+const LONGEST_WAIT = 60;
+const USUAL_WAIT = 2;
 
-/** Whether another account may be given an answer. */
-const isAboutAccount = (failure: ServiceFailure): boolean =>
-  ACCOUNT_CAUSES.has(causeOf(failure)) ||
-  (failure.kind === 'failed' && failure.status === 403 && !isFiltered(failure));
+/** When the same may be asked once more, in seconds; null where something else is more likely to help. */
+function waitFor(reply: ModelReply, { isLast, hasLess }: Question): number | null {
+  if (reply.kind !== 'failed' || !reply.mayPass || !isLast || (hasLess && mayHelp('words', reply)))
+    return null;
+  const { waitSeconds = USUAL_WAIT } = reply;
+  return waitSeconds < LONGEST_WAIT ? waitSeconds : USUAL_WAIT;
+}
 
 /** Asks the services behind the models as the settings of their providers say. */
 export class ServiceCalls {
@@ -107,8 +105,8 @@ export class ServiceCalls {
   private readonly manners = new KnownManners();
   private readonly smallerPictures = new SmallerPictures();
   private readonly pictureNews = new PictureNews(this.smallerPictures);
-  /** The documents that were too much for a service, which gets their text instead; by the ids of both. */
-  private readonly heavyDocuments = new Set<string>();
+  /** The documents that were too much for a service, which gets their text instead. */
+  private readonly heavyDocuments = new Map<string, Set<string>>();
   /** When the services were asked how much room their models have. */
   private readonly askedAt = new Map<string, number>();
 
@@ -138,16 +136,6 @@ export class ServiceCalls {
   /** The reply of the first account that the service doesn't turn down. */
   async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
     const describeCall = timeCall(candidate.model);
-    const reply = await this.askAccounts(candidate, question, hear);
-    if (!hasWorked(reply)) question.count(describeCall(reply));
-    return reply;
-  }
-
-  private async askAccounts(
-    candidate: ModelCandidate,
-    question: Question,
-    hear: HearPiece,
-  ): Promise<ModelReply> {
     const name = candidate.model.providerInstanceId;
     const provider = this.providers.findNamed(name);
     if (!provider) throw notFound({ zh: '供应商', en: 'Provider' }, name);
@@ -156,15 +144,14 @@ export class ServiceCalls {
     const turnedDown: { name: string; failure: ServiceFailure }[] = [];
     for (const [index, account] of accounts.entries()) {
       const isLast = index + 1 === accounts.length;
-      const retries = isLast ? question.retries : 0;
-      const answer = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
-      const reply =
-        answer.kind === 'failed' ? { ...answer, detail: hideKey(answer.detail, account.key) } : answer;
-      const isTurnedDown = reply.kind !== 'answered' && isAboutAccount(reply);
+      const asked = { ...question, isLast: question.isLast && isLast };
+      const reply = await this.askAccount(candidate, account, own, asked, hear);
+      const isTurnedDown = reply.kind !== 'answered' && mayHelp('account', reply);
       this.accounts.note(provider, account, isTurnedDown);
       if (reply.kind === 'answered') return reply;
       turnedDown.push({ name: account.name, failure: reply });
       if (reply.hasSpoken || !isTurnedDown || isLast) {
+        if (!hasWorked(reply)) question.count(describeCall(reply));
         return turnedDown.length > 1 ? { ...reply, accounts: turnedDown } : reply;
       }
     }
@@ -177,7 +164,7 @@ export class ServiceCalls {
     );
   }
 
-  /** Asks in one form after another until the service takes one. */
+  /** Asks with less, then in other forms, until there is an answer or nothing is left to try with this account. */
   private async askAccount(
     candidate: ModelCandidate,
     account: ServiceAccount,
@@ -190,21 +177,20 @@ export class ServiceCalls {
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
     const known = this.manners.find(id, candidate, question.signal);
     const search = new MannerSearch(candidate, { baseUrl, own, known, hasLess: question.hasLess });
-    const parts = new ShorterReading(question);
+    const heavyDocuments = this.heavyDocuments.get(id) ?? new Set();
+    this.heavyDocuments.set(id, heavyDocuments);
+    const shorter = new ShorterReading(question, heavyDocuments);
     let pictureRefusal = '';
-    /** The smallest request that there was no room for. */
-    let refusedTokens = Number.POSITIVE_INFINITY;
     for (;;) {
       const { manners } = search;
-      const isHeavy = (document: string) => this.heavyDocuments.has(`${id}/${document}`);
-      const reading = { ...parts.reading, messages: withoutDocuments(parts.reading.messages, isHeavy) };
+      const { reading } = shorter;
       const request = await this.writeRequest(model, account, search, { ...question, ...reading });
       const tellOfPictures = () => this.pictureNews.tell(id, reading, manners, pictureRefusal, question);
       const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
         // Few services tell how much room their models have, and what refuses everything is no want of room.
-        if (refusedTokens < Number.POSITIVE_INFINITY)
-          this.providers.windows.noteRefused(model, refusedTokens);
+        if (shorter.refusedTokens < Number.POSITIVE_INFINITY)
+          this.providers.windows.noteRefused(model, shorter.refusedTokens);
         this.providers.windows.noteAnswered(model, countReading(reading));
         const learned = search.learnFrom(reply, reading);
         // Where there is nothing new, another conversation may have found out more meanwhile.
@@ -214,25 +200,18 @@ export class ServiceCalls {
         }
         return signReply(reply, nameOfModel(model));
       }
-      const { status, detail } = reply.kind === 'failed' ? reply : { status: null, detail: '' };
-      const isWithPictures = hasPictures(request.messages);
-      const isAboutPicture = isWithPictures && isAboutPictures(status, detail);
-      if (isAboutPicture) pictureRefusal = hideKey(detail, account.key);
-      // Where another model or account may answer, that one gets all of it.
-      const isTooMuch = () =>
-        question.retries > 0 &&
-        isFullForNow(reply) &&
-        !parts.isShortFor(Number.POSITIVE_INFINITY) &&
-        this.providers.windows.fillsEveryMinute(model, countReading(question));
-      const isTooLong = !reply.hasSpoken && (causeOf(reply) === 'tooLong' || isTooMuch());
-      const documents = isTooLong ? listHeavyDocuments(request.messages) : [];
-      for (const document of documents) this.heavyDocuments.add(`${id}/${document.id}`);
-      if (documents.length > 0) continue;
-      if (isTooLong && !isAboutPicture) {
-        const limit = contextLimitIn(detail) ?? minuteLimitIn(detail) ?? Number.POSITIVE_INFINITY;
-        if (!isWithPictures) refusedTokens = Math.min(refusedTokens, limit, countReading(reading));
-        if (!(isWithPictures && parts.isShortFor(limit)) && parts.shorten(limit)) continue;
-        if (!isWithPictures) return reply;
+      if (reply.hasSpoken) return reply;
+      if (reply.kind === 'failed') {
+        const isAboutPicture = hasPictures(request.messages) && isAboutPictures(reply.status, reply.detail);
+        if (isAboutPicture) pictureRefusal = reply.detail;
+        // Where another model or account may answer, that one gets all of it.
+        const fillsEveryMinute = () =>
+          question.isLast &&
+          isFullForNow(reply) &&
+          !shorter.isShortFor(Number.POSITIVE_INFINITY) &&
+          this.providers.windows.fillsEveryMinute(model, countReading(question));
+        const isTooLong = mayHelp('length', reply) || fillsEveryMinute();
+        if (isTooLong && shorter.goOn(reply, request.messages)) continue;
       }
       const failure = search.goOn(reply, reading);
       if (failure) return failure;
@@ -259,8 +238,6 @@ export class ServiceCalls {
       opening,
       mostOutputTokens:
         manners.mostOutputTokens ?? (protocol === 'anthropic' ? limitOutput(model, givenTokens) : null),
-      retries: question.retries,
-      hasLess: question.hasLess,
       signal: question.signal,
     };
   }
@@ -268,7 +245,7 @@ export class ServiceCalls {
   private async askOnce(
     model: CatalogModel,
     request: ModelRequest,
-    { count }: Question,
+    question: Question,
     tellOfPictures: () => Promise<void>,
     hear: HearPiece,
   ): Promise<ModelReply> {
@@ -280,18 +257,24 @@ export class ServiceCalls {
       told ??= tellOfPictures();
       return told;
     };
-    let reply: ModelReply | null = null;
-    try {
-      reply = await askModel(request, async (type, text) => {
+    const ask = () =>
+      askModel(request, async (type, text) => {
         await tellFirst();
         return hear(type, text);
       });
+    let reply: ModelReply | null = null;
+    try {
+      const first = await ask();
+      const seconds = waitFor(first, question);
+      if (seconds !== null) await wait(seconds * 1000, undefined, { signal: question.signal });
+      reply = seconds === null ? first : await ask();
     } finally {
-      if (!reply || hasWorked(reply)) count(describeCall(reply));
+      if (!reply || hasWorked(reply)) question.count(describeCall(reply));
     }
     if (reply.kind === 'answered') await tellFirst();
     if (reply.kind !== 'failed') return reply;
     const isUsualSize = this.providers.windows.hasAnswered(model, countReading(request));
-    return { ...reply, tokens: countRequest(request), isUsualSize };
+    const detail = hideKey(reply.detail, request.address.key);
+    return { ...reply, detail, tokens: countRequest(request), isUsualSize };
   }
 }

@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
-import { describeFailure, describeShortfall } from '../model_client/model_failure';
+import { describeFailure } from '../model_client/model_failure';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -93,7 +93,7 @@ export async function summarise(
       messages: ask(window, order),
       functions: [],
       shorten: (room) => ({ instructions, messages: ask(room, order), functions: [] }),
-      retries: 1,
+      isLast: true,
       hasLess: false,
       signal: ending,
       count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
@@ -116,6 +116,7 @@ export async function summarise(
   if (reply.kind !== 'answered') throw new Refusal('unavailable', describeFailure(reply, names));
   const shortfall = reply.shortfall ?? (text === '' ? 'silent' : null);
   const isEnough = shortfall === null || (shortfall === 'limit' && takesHalf && text !== '');
-  if (!isEnough) throw new Refusal('unavailable', describeShortfall(shortfall, names));
+  if (!isEnough)
+    throw new Refusal('unavailable', describeFailure({ kind: shortfall, hasSpoken: false }, names));
   return isWhole ? text : cutText(text, most) + BREAKS_OFF;
 }

@@ -12,7 +12,6 @@ import {
   jsonSchema,
   type LanguageModel,
   type LanguageModelUsage,
-  RetryError,
   streamText,
   TypeValidationError,
   tool,
@@ -21,7 +20,7 @@ import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
 import { hearRefusal } from './early_refusal';
 import { endWithLastEvent } from './last_event';
-import { isUnreadableCall, mayBeAboutWords } from './model_failure';
+import { isUnreadableCall } from './model_failure';
 import type {
   FunctionCall,
   HearPiece,
@@ -92,21 +91,6 @@ function readRefusal(status: number, body = '', retryAfter: string | null = null
   return { kind: 'failed', hasSpoken: false, status, detail, code: codesIn(body), waitSeconds };
 }
 
-/** The library sends again whatever looks like an outage. Where what was said may be to blame, there is less to ask with. */
-function askOnce(fetch: ServiceFetch['fetch']): ServiceFetch['fetch'] {
-  return async (input, init) => {
-    const response = await fetch(input, init).catch((error: unknown) => {
-      const failure = describeFailure(error, false);
-      throw failure.kind === 'failed' && failure.hasHungUp ? new BrokenOff(failure, 'It hung up.') : error;
-    });
-    if (response.ok) return response;
-    const body = await response.text();
-    const refusal = readRefusal(response.status, body, response.headers.get('retry-after'));
-    if (mayBeAboutWords(refusal)) throw new BrokenOff(refusal, refusal.detail);
-    return new Response(body, response);
-  };
-}
-
 function offerTools({ functions, protocol }: ModelRequest) {
   // By itself this protocol makes every argument a required one; others don't know the word.
   const manner = protocol === 'openai-responses' ? { strict: false } : {};
@@ -160,32 +144,32 @@ function limitOutput({ mostOutputTokens }: ModelRequest, tuning: Tuning): number
 
 /** What went wrong, with the service's own words where it has any. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
-  const last = RetryError.isInstance(error) ? error.lastError : error;
   // The library wraps what goes wrong in the middle of an answer.
-  for (const reason of [last, last instanceof Error && last.cause]) {
+  for (const reason of [error, error instanceof Error && error.cause]) {
     if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
   }
-  if (APICallError.isInstance(last) && last.statusCode !== undefined) {
-    const { statusCode: status, responseBody: body, responseHeaders, message } = last;
+  const mayPass = APICallError.isInstance(error) && error.isRetryable;
+  if (APICallError.isInstance(error) && error.statusCode !== undefined) {
+    const { statusCode: status, responseBody: body, responseHeaders, message } = error;
     // A request that began well and failed later has lost its connection.
     if (status === 200) return { kind: 'cut', hasSpoken };
     const refusal = readRefusal(status, body, responseHeaders?.['retry-after']);
-    return { ...refusal, hasSpoken, detail: refusal.detail || message };
+    return { ...refusal, hasSpoken, detail: refusal.detail || message, mayPass };
   }
-  if (last instanceof Error) {
-    if (JSONParseError.isInstance(last) || TypeValidationError.isInstance(last)) {
+  if (error instanceof Error) {
+    if (JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)) {
       return { kind: 'unclear', hasSpoken };
     }
-    if (hasSpoken || InvalidResponseDataError.isInstance(last)) return { kind: 'cut', hasSpoken };
+    if (hasSpoken || InvalidResponseDataError.isInstance(error)) return { kind: 'cut', hasSpoken };
     // The library itself refuses a tuning that the protocol doesn't know.
-    const detail = InvalidArgumentError.isInstance(last) ? last.message : '';
-    const { code } = recordOf(last.cause);
+    const detail = InvalidArgumentError.isInstance(error) ? error.message : '';
+    const { code } = recordOf(error.cause);
     const hasHungUp = code === 'UND_ERR_SOCKET' || code === 'ECONNRESET';
-    return { kind: 'failed', hasSpoken, status: null, detail, hasHungUp };
+    return { kind: 'failed', hasSpoken, status: null, detail, hasHungUp, mayPass };
   }
   // Failures in the middle of a stream come as the service's own records, or as their text.
-  const { message, error: inner } = recordOf(last);
-  const detail = message ?? recordOf(inner).message ?? (isRecord(last) ? JSON.stringify(last) : last);
+  const { message, error: inner } = recordOf(error);
+  const detail = message ?? recordOf(inner).message ?? (isRecord(error) ? JSON.stringify(error) : error);
   return { kind: 'failed', hasSpoken, status: null, detail: String(detail) };
 }
 
@@ -230,13 +214,14 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       : body;
   try {
     const answer = streamText({
-      model: openModel(request, readAnswers(request.hasLess ? askOnce(service.fetch) : service.fetch, tidy)),
+      model: openModel(request, readAnswers(service.fetch, tidy)),
       system: request.instructions || undefined,
       messages: [...request.messages],
       tools: offerTools(request),
       providerOptions: tuning,
       maxOutputTokens: limitOutput(request, tuning),
-      maxRetries: request.retries,
+      // What is tried after a refusal depends on more than the library knows.
+      maxRetries: 0,
       abortSignal: signal,
       // The library would write failures, with the whole request, into the daemon's log.
       onError: () => undefined,

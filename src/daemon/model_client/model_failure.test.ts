@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { causeOf, contextLimitIn, isFiltered, mayBeAboutWords, outputLimitIn } from './model_failure';
+import { causeOf, contextLimitIn, isFiltered, mayHelp, outputLimitIn } from './model_failure';
 
 test.each([
   [400, 'prompt is too long: 210000 tokens > 200000 maximum', 'tooLong'],
@@ -74,7 +74,7 @@ test.each([
   [null, '', 'never'],
 ])('what was said is to blame, or not, where a service answers %s: %s', (status, detail, isToBlame) => {
   const failure = { kind: 'failed', hasSpoken: false, status, detail } as const;
-  expect([isFiltered(failure), mayBeAboutWords(failure)]).toEqual([
+  expect([isFiltered(failure), mayHelp('words', failure)]).toEqual([
     isToBlame === 'surely',
     isToBlame !== 'never',
   ]);

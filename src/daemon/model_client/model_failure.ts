@@ -1,6 +1,6 @@
 import { inSystemLanguage, type Wording } from '../common/language';
 import { causesIn, type KnownCause } from './known_refusals';
-import type { ServiceFailure, ServiceRefusal, Shortfall } from './model_request';
+import type { ServiceFailure, ServiceRefusal } from './model_request';
 
 export type FailureCause =
   'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'refused' | FailureKind;
@@ -52,6 +52,22 @@ const words: Readonly<Record<FailureCause, Wording>> = {
   moved: {
     zh: '{provider} 要把请求转到另一个地址 {address}。密钥和对话没有发往那里；如果这个地址是对的，请在供应商设置里填写它。',
     en: '{provider} passes requests on to another address, {address}. Neither the key nor the conversation went there. If that address is right, enter it in the settings of the provider.',
+  },
+  limit: {
+    zh: '模型 {model} 达到了输出长度上限，没有说完。',
+    en: 'The model {model} reached its output limit before it was done.',
+  },
+  withheld: {
+    zh: '{provider} 拒绝给出这个回答，或只给出了一部分。',
+    en: '{provider} withheld this answer, or a part of it.',
+  },
+  garbled: {
+    zh: '模型 {model} 调用工具的方式无法识别。',
+    en: 'The model {model} used a tool in a way that could not be understood.',
+  },
+  silent: {
+    zh: '模型 {model} 没有给出回答。',
+    en: 'The model {model} gave no answer.',
   },
 };
 
@@ -173,45 +189,35 @@ export function causeOf(failure: ServiceFailure): FailureCause {
 export const isFiltered = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' && causesIn(failure.detail).has('filtered');
 
-/** What any question would have come to. */
-const WITHOUT_READING: ReadonlySet<FailureCause> = new Set([
-  'credit',
-  'tooLong',
-  'busy',
-  'unready',
-  'down',
-  'proxy',
-  'certificate',
-  'moved',
-]);
+/**
+ * What is tried after a failure, in this order, and what must have gone wrong for it to help. Where nobody else is left to
+ * ask, a request that may pass is sent once more before all of it; before `words` the next model of a group is asked,
+ * whatever went wrong.
+ */
+const attempts = {
+  /** Documents go as their text, then less of the conversation does. */
+  length: ['tooLong'],
+  /** The request has another form, or goes to another place. */
+  form: ['key', 'model', 'tooLong', 'refused'],
+  /** The provider's next account asks. */
+  account: ['key', 'credit', 'busy'],
+  /** The model is asked without what its service has failed at before. */
+  words: ['key', 'model', 'refused', 'unclear', 'cut', 'endless', 'withheld', 'silent'],
+} satisfies Record<string, readonly FailureCause[]>;
 
-/** Whether what was said can be to blame, whatever the service says: it may have been down as well. */
-export const mayBeAboutWords = (failure: ServiceFailure): boolean =>
-  !WITHOUT_READING.has(causeOf(failure)) || (failure.kind === 'failed' && failure.hasHungUp === true);
+export function mayHelp(attempt: keyof typeof attempts, failure: ServiceFailure): boolean {
+  const causes: readonly FailureCause[] = attempts[attempt];
+  if (causes.includes(causeOf(failure))) return true;
+  if (failure.kind !== 'failed') return false;
+  // Nobody knows whether a service that has hung up was down, or what one has forbidden.
+  if (attempt === 'words') return failure.hasHungUp === true;
+  return attempt === 'account' && failure.status === 403 && !isFiltered(failure);
+}
 
 /** Some services read the calls that their models make, and refuse their own answer when they can't. */
 export const isUnreadableCall = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' &&
   /failed to (call a function|parse tool call)|tool call validation failed/i.test(failure.detail);
-
-const shortfalls: Readonly<Record<Shortfall, Wording>> = {
-  limit: {
-    zh: '模型 {model} 达到了输出长度上限，没有说完。',
-    en: 'The model {model} reached its output limit before it was done.',
-  },
-  withheld: {
-    zh: '{provider} 拒绝给出这个回答，或只给出了一部分。',
-    en: '{provider} withheld this answer, or a part of it.',
-  },
-  garbled: {
-    zh: '模型 {model} 调用工具的方式无法识别。',
-    en: 'The model {model} used a tool in a way that could not be understood.',
-  },
-  silent: {
-    zh: '模型 {model} 没有给出回答。',
-    en: 'The model {model} gave no answer.',
-  },
-};
 
 /** Whether the service itself has said what is wrong, beyond a bare status. */
 export const hasOwnReason = (failure: ServiceFailure): boolean =>
@@ -221,12 +227,6 @@ interface ModelNames {
   provider: string;
   model: string;
 }
-
-const nameModel = (wording: Wording, { provider, model }: ModelNames): string =>
-  inSystemLanguage(wording).replace('{provider}', provider).replace('{model}', model);
-
-export const describeShortfall = (shortfall: Shortfall, names: ModelNames): string =>
-  nameModel(shortfalls[shortfall], names);
 
 function describeWait(seconds: number | undefined): string {
   if (!seconds) return inSystemLanguage({ zh: '稍后', en: 'later' });
@@ -239,7 +239,9 @@ export function describeFailure({ accounts, ...failure }: ServiceFailure, names:
   if (accounts) {
     return accounts.map(({ name, failure: own }) => `${name}: ${describeFailure(own, names)}`).join('\n');
   }
-  const text = nameModel(words[causeOf(failure)], names)
+  const text = inSystemLanguage(words[causeOf(failure)])
+    .replace('{provider}', names.provider)
+    .replace('{model}', names.model)
     .replace('{address}', 'address' in failure ? failure.address : '')
     .replace('{when}', describeWait(failure.kind === 'failed' ? failure.waitSeconds : undefined));
   const reasons = failure.kind === 'failed' ? [failure.status, failure.detail.trim()].filter(Boolean) : [];

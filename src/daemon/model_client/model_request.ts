@@ -33,10 +33,6 @@ export interface ModelRequest {
   opening: Opening;
   /** Asks for no longer answer; null leaves that to the service. */
   mostOutputTokens: number | null;
-  /** How often a service that is busy or broken is asked again. */
-  retries: number;
-  /** Its service is asked with less of it where it refuses this. */
-  hasLess: boolean;
   signal: AbortSignal;
 }
 
@@ -73,6 +69,8 @@ export type ServiceFailure = {
       code?: string;
       /** How long the service says that its callers have to wait. */
       waitSeconds?: number;
+      /** The service was busy, broken or out of reach, and may answer the same a moment later. */
+      mayPass?: boolean;
       /** About how much there was to read. */
       tokens?: number;
       /** The model has lately answered as much. */
@@ -91,6 +89,8 @@ export type ServiceFailure = {
   | { kind: 'certificate' }
   /** The service sent the request on to somebody else, who got nothing of it. */
   | { kind: 'moved'; address: string }
+  /** The answer came to nothing. */
+  | { kind: Shortfall }
 );
 
 export type ServiceRefusal = Extract<ServiceFailure, { kind: 'failed' }>;
