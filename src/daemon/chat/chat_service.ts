@@ -23,7 +23,7 @@ import type { Unwritten } from '../state/unwritten';
 import type { StoredTask } from '../tasks/task_store';
 import type { ConnectStream } from '../wire/connect_stream';
 import type { EventHub } from '../wire/event_hub';
-import { AgentVoice, type VoiceServices } from './agent_voice';
+import { type ActionServices, AgentActions } from './agent_actions';
 import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
 import { taskResultMessage } from './task_result';
@@ -81,10 +81,10 @@ interface Failure {
   abandonment?: GivenUp['abandonment'] | null;
 }
 
-interface Services extends VoiceServices {
+interface Services extends ActionServices {
   /** Another choice where scripts would answer only for want of a model; null where they are wanted. */
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null;
-  beginAnswers(turn: Turn, voice: AgentVoice): Answers;
+  beginAnswers(turn: Turn, actions: AgentActions): Answers;
   keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
   providers: ProviderStore;
   sessions: SessionStore;
@@ -259,7 +259,7 @@ export class ChatService {
     }
   }
 
-  /** What the agent was about to say goes into the history, and what it had not heard yet back to the user. */
+  /** The unfinished answer goes into the history, and messages that the agent had not heard yet back to the user. */
   private takeOver({ sessionId, messages, steers = [], calls = [] }: Unfinished): void {
     const { sessions, usage } = this.services;
     const session = sessions.find(sessionId);
@@ -318,7 +318,7 @@ export class ChatService {
     return () => clearTimeout(timer);
   }
 
-  /** What still runs in the background ends with its turn. */
+  /** Background tasks end with their turn. */
   private endTasks(turn: Turn): void {
     for (const task of this.services.tasks.abandon(({ turnId }) => turnId === turn.id)) {
       turn.endedTasks.push(task);
@@ -350,7 +350,7 @@ export class ChatService {
     try {
       save();
     } catch (failure) {
-      // What can't be written down may be lost with the next start, so the user has to know.
+      // An answer that can't be written down may be lost with the next start, so the user has to know.
       end = 'failed';
       error = failure;
     }
@@ -368,7 +368,7 @@ export class ChatService {
       await turn.emit('group_fallback_applied', { groupFallbackApplied });
     }
     await turn.startStep();
-    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services));
+    const answers = this.services.beginAnswers(turn, new AgentActions(turn, this.services));
     await answers.answer(chat.message);
 
     for (let [steer] = turn.waitingSteers; steer; [steer] = turn.waitingSteers) {
@@ -472,7 +472,7 @@ export class ChatService {
     turn.beginAnswer();
   }
 
-  /** What the model's service has counted for its latest answer, else what it would have counted. */
+  /** The tokens that the model's service has counted for its latest answer, else an estimate. */
   private describeUsage({ model, session, calls, sent }: Turn, answer: string): object {
     const counted = calls.findLast(({ tokens }) => tokens !== null)?.tokens;
     const history = this.services.sessions.history(session);
@@ -513,7 +513,7 @@ const describeFailure = ({ senderId }: ChatMessage, failure: unknown): Failure =
   abandonment: failure instanceof GivenUp ? failure.abandonment : senderId ? 'failed' : null,
 });
 
-/** What the user has asked once more is still what the connector, the job or another agent has said. */
+/** A message that the user has sent once more still comes from the connector, the job or the agent that said it first. */
 function keepOrigin(message: ChatMessage, messages: readonly StoredMessage[]): ChatMessage {
   const latest = messages.findLast(({ role }) => role === 'user');
   const isSaidAnew = message.origin || message.senderId;

@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { requestedSession } from '../sessions/session_methods';
 import type { StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
-import type { ToolPart } from './agent_voice';
+import type { ToolPart } from './agent_actions';
 import type { ChatService } from './chat_service';
 
 interface Parts {
@@ -26,7 +26,7 @@ function contextMessages(message: StoredMessage): object[] {
   return [{ id: message.id, role: message.role, content: message.content, toolCalls }, ...results];
 }
 
-/** What the model was given, or a script would have been given, for the session's latest turn. */
+/** The prompt of the session's latest turn, or the one that a script would have been given. */
 export function captureTurnContext(daemon: Parts, request: JsonRecord): object | null {
   const session = requestedSession(daemon, request);
   const latest = daemon.chats.latestTurn(session);

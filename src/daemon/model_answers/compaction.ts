@@ -11,12 +11,12 @@ import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from '.
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
-import { type Briefing, writeBriefing } from './briefing';
 import { repeatMessage } from './conversation';
+import { type PromptPrefix, writePromptPrefix } from './prompt_prefix';
 import { sinceInstruction } from './reflection_material';
 import { longestSummary, summarise } from './summary';
 
-/** What scripts, which write no summary, would have made of a conversation. */
+/** The share of a conversation that is left of it after a compaction by scripts, which write no summary. */
 const SUMMARY_SHARE = 0.2;
 
 const clearedMeanwhile = {
@@ -34,7 +34,7 @@ interface CompactionRequest {
   signal?: AbortSignal;
 }
 
-/** What has come of the others stands in the answer. */
+/** Results that the model has read are left out: what came of them stands in its answer. */
 const withoutReadResults = (message: StoredMessage): StoredMessage => ({
   ...message,
   orderedParts: [{ type: 'text', text: message.content }, ...unreadResultsOf(message)],
@@ -51,7 +51,7 @@ export async function compact(
   const room = roomOf(model);
   const stored = daemon.sessions.history(session);
   const history = { ...stored, compactions: compactionsFor(room, stored) };
-  // What still waits for an answer is no past, nor are results that nobody has read as long as there is room for them.
+  // Questions without an answer are no past, nor are results that nobody has read as long as there is room for them.
   const answers = history.messages.filter((message) => message.role === 'assistant' && hasBegun(message));
   if (fromSeq === undefined && unreadResultsOf(answers.at(-1)).length > 0) answers.pop();
   // The conversation may go on while the summary is being written.
@@ -68,9 +68,9 @@ export async function compact(
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
-  const briefing = isScripted(model) ? null : writeBriefing(daemon, session, room);
+  const prefix = isScripted(model) ? null : writePromptPrefix(daemon, session, room);
   const measure = (measured: SessionHistory | null) =>
-    measureContext(model, measured, NO_DRAFT, briefing).usedTokens;
+    measureContext(model, measured, NO_DRAFT, prefix).usedTokens;
   // A service that has refused the whole has counted only a part of it.
   const uncounted = history.messages.map(({ metadataJson: _counted, ...message }) => message);
   const tokensBefore = Math.max(measure(history), measure({ ...history, messages: uncounted }));
@@ -118,7 +118,7 @@ export async function makeRoom(
   daemon: AnswerParts,
   { session, signal }: Pick<Turn, 'session' | 'signal'>,
   chosen: ModelCandidate,
-  briefing: Briefing,
+  prefix: PromptPrefix,
   room: number,
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
@@ -128,16 +128,16 @@ export async function makeRoom(
   const history = { ...stored, messages, compactions: compactionsFor(room, stored) };
   const strategy = readStrategy(settings, model.maxContextTokens);
   if (!strategy.isOn) return null;
-  // What stands before the conversation can't be compacted.
-  const withoutBriefing = (tokens: number) => Math.max(0, tokens - briefing.tokens);
-  const limit = withoutBriefing(Math.min(strategy.limit, room));
-  const target = withoutBriefing(strategy.target);
+  // The prefix can't be compacted.
+  const withoutPrefix = (tokens: number) => Math.max(0, tokens - prefix.tokens);
+  const limit = withoutPrefix(Math.min(strategy.limit, room));
+  const target = withoutPrefix(strategy.target);
   const compacted = history.compactions.at(-1);
   const earlierSummary = compacted?.summaryTokens ?? 0;
   let tokens = earlierSummary;
-  // What a service has counted is exact, but it may have counted less than all of it.
+  // The service's own count is exact, but it may have counted less than all of it.
   const earlier = { ...history, messages: history.messages.slice(0, -1) };
-  const counted = withoutBriefing(measureContext(model, earlier, NO_DRAFT, briefing).usedTokens);
+  const counted = withoutPrefix(measureContext(model, earlier, NO_DRAFT, prefix).usedTokens);
   let isFull = false;
   let turns = 0;
   let first: StoredMessage | undefined;

@@ -4,7 +4,7 @@ import { measureContext, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { MethodTable } from '../wire/method_table';
 import type { AnswerParts } from './answer_parts';
-import { writeBriefing } from './briefing';
+import { writePromptPrefix } from './prompt_prefix';
 
 export const contextMethods: MethodTable<AnswerParts> = {
   async PreviewContextStats(daemon, request) {
@@ -13,13 +13,13 @@ export const contextMethods: MethodTable<AnswerParts> = {
     const { model: chosen } = chooseModel(daemon, request);
     await daemon.services.learnWindow(chosen, { isWanted: false });
     const model = daemon.services.fitWindow(chosen);
-    const briefing = session && !isScripted(model) ? writeBriefing(daemon, session, roomOf(model)) : null;
+    const prefix = session && !isScripted(model) ? writePromptPrefix(daemon, session, roomOf(model)) : null;
     const draft = {
       text: optionalText(request, 'userPrompt') ?? '',
       attachmentCount: textList(request, 'attachmentIds').length,
     };
     return {
-      ...measureContext(model, session && daemon.sessions.history(session), draft, briefing),
+      ...measureContext(model, session && daemon.sessions.history(session), draft, prefix),
       draftRevision: optionalNumber(request, 'draftRevision') ?? 0,
     };
   },

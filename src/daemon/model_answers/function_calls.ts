@@ -1,6 +1,6 @@
 import type { ToolResultPart } from 'ai';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { AgentVoice } from '../chat/agent_voice';
+import type { AgentActions } from '../chat/agent_actions';
 import type { Turn } from '../chat/turn';
 import type { Language } from '../common/language';
 import { Refusal } from '../common/refusal';
@@ -11,9 +11,9 @@ import type { AnswerParts } from './answer_parts';
 import { needsUser } from './lasting_changes';
 
 type Offered = ModelFunction<AnswerParts>;
-type ShownCall = Parameters<AgentVoice['runTool']>[0];
+type ShownCall = Parameters<AgentActions['runTool']>[0];
 
-/** What comes of a call, and what the user is asked before it. */
+/** A call as it is about to run, with the question that the user answers before. */
 interface Plan extends Pick<ShownCall, 'approvalReason' | 'isAlwaysAsked' | 'describe'> {
   run: () => unknown;
 }
@@ -32,10 +32,10 @@ export class FunctionCalls {
   constructor(
     private readonly daemon: AnswerParts,
     private readonly turn: Turn,
-    private readonly voice: AgentVoice,
+    private readonly actions: AgentActions,
   ) {}
 
-  /** One after the other, but for those that may run beside others. */
+  /** Calls run one after the other, but for those that may run beside others. */
   async runAll(
     calls: readonly FunctionCall[],
     offered: readonly Offered[],
@@ -73,7 +73,7 @@ export class FunctionCalls {
     const { run, ...question } = plan;
     const made = { callId, sentAlong, step: turn.stepIndex };
     const shown = { name: wanted?.toolName ?? name, arguments: input, made, ...question };
-    const { text, isError } = await this.voice.runTool(shown, run);
+    const { text, isError } = await this.actions.runTool(shown, run);
     const output = { type: isError ? ('error-text' as const) : ('text' as const), value: text };
     return { type: 'tool-result', toolCallId: callId, toolName: name, output };
   }

@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import { parseRecord } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
-import type { AgentVoice } from '../chat/agent_voice';
+import type { AgentActions } from '../chat/agent_actions';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import { Filtered, GivenUp, whatWasSaid } from '../chat/what_was_said';
@@ -18,7 +18,6 @@ import { isReflection, playReflection } from '../scripts/reflection';
 import type { SessionHistory } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
-import { type Briefing, writeBriefing } from './briefing';
 import { makeRoom } from './compaction';
 import {
   countTokens,
@@ -30,6 +29,7 @@ import {
 } from './conversation';
 import { FunctionCalls } from './function_calls';
 import type { Picture } from './pictures';
+import { type PromptPrefix, writePromptPrefix } from './prompt_prefix';
 import type { Question } from './question';
 import { sinceInstruction } from './reflection_material';
 import { withoutCalls } from './repeated_answer';
@@ -38,7 +38,7 @@ import { fitSteps } from './steps_so_far';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 40;
-/** One whose calls can't be read, as they reach its output limit, mostly writes the same again. */
+/** A model whose calls can't be read, as they reach its output limit, mostly writes the same again. */
 const MOST_NEW_TRIES = 2;
 const lostItsWay: Wording = {
   zh: '模型 {model} 一直在调用工具，没有给出回答。',
@@ -79,10 +79,10 @@ function findFailure(reply: ModelReply): ServiceFailure | null {
 export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
   private readonly calls: FunctionCalls;
-  private briefing: Briefing;
+  private prefix: PromptPrefix;
   /** The conversation up to the message that is being answered. */
   private earlier: readonly ModelMessage[] = [];
-  /** What the model has said and called since. */
+  /** The words, calls and results of the model's answer so far. */
   private steps: readonly ModelMessage[] = [];
   private hasRecalled = false;
   private hasLeftOut = false;
@@ -91,20 +91,20 @@ export class ModelAnswers {
   private without: readonly string[] = [];
   private hasDoubts = false;
   private readonly shownPictures = new Set<string>();
-  /** What the model can take beside its answer, in tokens. */
+  /** The size of the largest prompt for the model, in tokens. */
   private room = Number.POSITIVE_INFINITY;
-  /** What of that is left for the latest message. */
+  /** The part of that which is left for the latest message. */
   private messageRoom = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly daemon: AnswerParts,
     private readonly turn: Turn,
-    private readonly voice: AgentVoice,
+    private readonly actions: AgentActions,
   ) {
     const { chosen, session } = turn;
     this.candidates = [chosen, ...chosen.fallbacks];
-    this.calls = new FunctionCalls(daemon, turn, voice);
-    this.briefing = writeBriefing(daemon, session, this.room);
+    this.calls = new FunctionCalls(daemon, turn, actions);
+    this.prefix = writePromptPrefix(daemon, session, this.room);
   }
 
   /** Answers the latest message of the session, which is the given one. */
@@ -119,7 +119,7 @@ export class ModelAnswers {
       if (!reply) return;
       const { shortfall } = reply;
       this.steps = [...this.steps, ...reply.messages];
-      const content = await this.calls.runAll(reply.calls, this.briefing.functions, languageOf(message.text));
+      const content = await this.calls.runAll(reply.calls, this.prefix.functions, languageOf(message.text));
       if (content.length > 0) this.steps = [...this.steps, { role: 'tool', content }];
       // Calls that nobody could read have been answered as such, and the model may try again.
       const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool' || shortfall === 'garbled';
@@ -129,7 +129,7 @@ export class ModelAnswers {
         const isSilent = this.isSilent(reply);
         const failure = { kind: shortfall ?? 'garbled', hasSpoken: !isSilent } as const;
         const reason = this.explain(failure, isSilent);
-        // What there is of an answer that has grown too long can be gone on with.
+        // An answer that has grown too long can be gone on with.
         throw shortfall === 'limit' && !isSilent ? new Error(reason) : new GivenUp(reason);
       }
       if (isOver) return;
@@ -153,7 +153,7 @@ export class ModelAnswers {
     const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
-    // It has taken the rest by now.
+    // The service has taken the rest by now.
     this.hasDoubts = false;
   }
 
@@ -164,7 +164,7 @@ export class ModelAnswers {
     this.isRefused = false;
     this.room = Number.POSITIVE_INFINITY;
     const whole = repeatConversation(attachments, session.sessionId, this.recall(), SMALLEST_WINDOW);
-    if (!whole.isWhole || countTokens(whole.messages) + this.briefing.tokens > SMALLEST_WINDOW) {
+    if (!whole.isWhole || countTokens(whole.messages) + this.prefix.tokens > SMALLEST_WINDOW) {
       await showLife(this.turn, services.learnWindow(model, { isWanted: true, signal }));
       signal.throwIfAborted();
     }
@@ -175,10 +175,10 @@ export class ModelAnswers {
 
   private takeRoom(room: number): void {
     this.room = room;
-    this.briefing = writeBriefing(this.daemon, this.turn.session, room);
+    this.prefix = writePromptPrefix(this.daemon, this.turn.session, room);
   }
 
-  /** What was said, as the model may be given it now. */
+  /** The stored messages, as the model may be given them now. */
   private recall(): SessionHistory {
     const { session, model } = this.turn;
     const history = sinceInstruction(this.daemon, session, this.daemon.sessions.history(session));
@@ -192,25 +192,24 @@ export class ModelAnswers {
     const { attachments } = this.daemon;
     const { session } = this.turn;
     // A very small model has rules of half its length.
-    const room = Math.max(this.room - this.briefing.tokens, this.room * LEAST_SHARE);
+    const room = Math.max(this.room - this.prefix.tokens, this.room * LEAST_SHARE);
     this.steps = fitSteps(this.steps, room / 2);
     const left = room - countTokens(this.steps);
     this.messageRoom = left;
     const { messages, isWhole } = repeatConversation(attachments, session.sessionId, this.recall(), left);
     if (!isWhole) this.noteLeftOut();
-    this.earlier = this.briefing.functions.length > 0 ? messages : withoutCalls(messages);
+    this.earlier = this.prefix.functions.length > 0 ? messages : withoutCalls(messages);
   }
 
-  /** What the model is given now. */
-  private get reading() {
-    const { instructions, functions } = this.briefing;
+  private get prompt() {
+    const { instructions, functions } = this.prefix;
     return { instructions, functions, messages: [...this.earlier, ...this.steps] };
   }
 
   private shorten(mostTokens: number) {
     this.takeRoom(mostTokens);
     this.repeatEarlier();
-    return this.reading;
+    return this.prompt;
   }
 
   /** The user sees which of the mentioned files could not be had, and what the model doesn't get of the others. */
@@ -234,7 +233,7 @@ export class ModelAnswers {
 
   /** A file that the model had to do without. */
   private async showUnread(path: string, error: string, attachmentId?: string): Promise<void> {
-    await this.voice.useTool({
+    await this.actions.useTool({
       name: 'file.read',
       // Two attachments may have one name.
       arguments: { path, ...(attachmentId && { attachmentId }) },
@@ -245,10 +244,10 @@ export class ModelAnswers {
   }
 
   private async makeRoom(): Promise<void> {
-    const { daemon, turn, briefing, room } = this;
+    const { daemon, turn, prefix, room } = this;
     const [candidate = turn.chosen] = this.candidates;
     try {
-      const compaction = await showLife(turn, makeRoom(daemon, turn, candidate, briefing, room));
+      const compaction = await showLife(turn, makeRoom(daemon, turn, candidate, prefix, room));
       if (!compaction) return;
       const { tokensBefore, tokensAfter } = compaction;
       await turn.emit('context_compacted', { tokensBefore, tokensAfter });
@@ -279,9 +278,9 @@ export class ModelAnswers {
         await this.followScript(message);
         return null;
       }
-      if (this.briefing.tokens + countTokens(this.reading.messages) > this.room) this.repeatEarlier();
+      if (this.prefix.tokens + countTokens(this.prompt.messages) > this.room) this.repeatEarlier();
       const question: Question = {
-        ...this.reading,
+        ...this.prompt,
         isLast: !next,
         hasLess: !next && this.steps.length === 0 && this.hasDoubts,
         signal: turn.signal,
@@ -292,7 +291,7 @@ export class ModelAnswers {
       this.noteSent();
       const reply = await showLife(
         turn,
-        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
+        this.daemon.services.ask(candidate, question, (type, text) => this.actions.passOn(type, text)),
       );
       this.noteSent();
       if (reply.kind === 'answered') {
@@ -317,7 +316,7 @@ export class ModelAnswers {
     }
   }
 
-  /** Where anything that was said may be to blame, the user also reads what helps. */
+  /** The reason for the user; and what helps, where anything that was said may be to blame. */
   private explain(failure: ServiceFailure, isSilent = true): string {
     const reason = describeFailure(failure, this.names);
     const isUnclear = isSilent && mayHelp('words', failure) && !hasOwnReason(failure);
@@ -337,14 +336,14 @@ export class ModelAnswers {
   }
 
   private noteSent(): void {
-    const { messages, ...told } = this.reading;
+    const { messages, ...prefix } = this.prompt;
     const without = this.hasLeftOut ? undefined : this.without;
-    this.turn.sent = { ...told, messages: messages.map(describeSent), without };
+    this.turn.sent = { ...prefix, messages: messages.map(describeSent), without };
   }
 
   /** Once for each turn, however many answers it takes. */
   private noteRecalled(): void {
-    if (!this.hasRecalled) followUp(() => this.daemon.agents.noteRecalled(this.briefing.memories));
+    if (!this.hasRecalled) followUp(() => this.daemon.agents.noteRecalled(this.prefix.memories));
     this.hasRecalled = true;
   }
 
@@ -373,24 +372,24 @@ export class ModelAnswers {
     }
     const path = name + inSystemLanguage(madeSmaller);
     const result = inSystemLanguage(sentSmaller);
-    await this.voice.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });
+    await this.actions.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });
   }
 
   /** An agent that looks back has something to do for itself, whatever words its instruction has. */
   private async followScript(message: ChatMessage): Promise<void> {
-    const { daemon, voice } = this;
+    const { daemon, actions } = this;
     const { projectId } = this.turn.session;
     if (!daemon.agents.has(projectId) || !isReflection(message.text))
-      return followScripts(voice, message, listLacking(daemon));
+      return followScripts(actions, message, listLacking(daemon));
     const agent = daemon.agents.require(projectId);
     await playReflection({
       instruction: message.text,
       agent,
       otherNames: daemon.agents.list(agent.spaceId).flatMap(({ name }) => name ?? []),
       memories: daemon.agents.memoriesOf(projectId),
-      say: (text) => voice.say(text),
+      say: (text) => actions.say(text),
       call: (name, input) =>
-        this.calls.run({ callId: '', name, input }, this.briefing.functions, languageOf(message.text)),
+        this.calls.run({ callId: '', name, input }, this.prefix.functions, languageOf(message.text)),
     });
   }
 }

@@ -1,6 +1,6 @@
-import type { Manners } from './manners';
 import { listLatestPictures, listMissingPictures, listPictures, type Picture } from './pictures';
-import type { Question, Reading } from './question';
+import type { Prompt, Question } from './question';
+import type { RequestForm } from './request_form';
 import type { SmallerPictures } from './smaller_pictures';
 
 /** Tells the user which pictures a model does without, and which it gets in a smaller form. */
@@ -13,14 +13,14 @@ export class PictureNews {
   /** `refusal` is what the service has said of its pictures in answer to this question. */
   async tell(
     serviceId: string,
-    { messages }: Reading,
-    manners: Manners,
+    { messages }: Prompt,
+    form: RequestForm,
     refusal: string,
     { tellOfPicture }: Question,
   ): Promise<void> {
     const reasonOf = (picture: Picture) => this.reasons.get(`${serviceId}/${picture.id}`);
-    const missing = listMissingPictures(messages, manners, reasonOf);
-    const { seesPictures, mostPictureBytes, refusedPictures } = manners;
+    const missing = listMissingPictures(messages, form, reasonOf);
+    const { seesPictures, mostPictureBytes, refusedPictures } = form;
     for (const picture of seesPictures ? missing : listPictures(messages)) {
       this.reasons.set(`${serviceId}/${picture.id}`, refusal || (reasonOf(picture) ?? ''));
     }

@@ -22,13 +22,13 @@ import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
 import { TOKENS_PER_PICTURE } from './conversation';
 import { listDocuments } from './document_parts';
-import { fitReading } from './fitted_reading';
-import { KnownManners } from './known_manners';
-import { MannerSearch } from './manner_search';
+import { fitPrompt } from './fitted_prompt';
+import { FormSearch } from './form_search';
+import { KnownForms } from './known_forms';
 import { PictureNews } from './picture_news';
 import { hasPictures, isAboutPictures, listPictures } from './pictures';
-import { countReading, type Question } from './question';
-import { ShorterReading } from './shorter_reading';
+import { countPrompt, type Question } from './question';
+import { ShorterPrompt } from './shorter_prompt';
 import { SmallerPictures } from './smaller_pictures';
 
 /** Services that need no key are often given a letter or a short word, which others hold. */
@@ -43,7 +43,7 @@ function hideKey(text: string, key: string | null): string {
   );
 }
 
-/** What the model may write beside that much conversation; null where its service doesn't say. */
+/** The longest answer that leaves room for that much conversation; null where the service doesn't say. */
 function limitOutput(model: CatalogModel, givenTokens: number): number | null {
   const { mostOutputTokens, maxContextTokens, maxOutputTokens } = model;
   if (mostOutputTokens === undefined) return null;
@@ -84,7 +84,7 @@ const MOST_SEEN = 2;
 function countRequest(request: ModelRequest): number {
   const pages = sum(listDocuments(request.messages).map(({ tokens }) => tokens));
   const pictures = listPictures(request.messages).length * TOKENS_PER_PICTURE;
-  return countReading(request) + MOST_SEEN * (pages + pictures);
+  return countPrompt(request) + MOST_SEEN * (pages + pictures);
 }
 
 /** How long a service may ask its callers to wait, in seconds, and how long one waits that asks for nothing. */
@@ -102,7 +102,7 @@ function waitFor(reply: ModelReply, { isLast, hasLess }: Question): number | nul
 /** Asks the services behind the models as the settings of their providers say. */
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
-  private readonly manners = new KnownManners();
+  private readonly knownForms = new KnownForms();
   private readonly smallerPictures = new SmallerPictures();
   private readonly pictureNews = new PictureNews(this.smallerPictures);
   /** The documents that were too much for a service, which gets their text instead. */
@@ -175,28 +175,28 @@ export class ServiceCalls {
     const { model } = candidate;
     const { baseUrl } = account;
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
-    const known = this.manners.find(id, candidate, question.signal);
-    const search = new MannerSearch(candidate, { baseUrl, own, known, hasLess: question.hasLess });
+    const known = this.knownForms.find(id, candidate, question.signal);
+    const search = new FormSearch(candidate, { baseUrl, own, known, hasLess: question.hasLess });
     const heavyDocuments = this.heavyDocuments.get(id) ?? new Set();
     this.heavyDocuments.set(id, heavyDocuments);
-    const shorter = new ShorterReading(question, heavyDocuments);
+    const shorter = new ShorterPrompt(question, heavyDocuments);
     let pictureRefusal = '';
     for (;;) {
-      const { manners } = search;
-      const { reading } = shorter;
-      const request = await this.writeRequest(model, account, search, { ...question, ...reading });
-      const tellOfPictures = () => this.pictureNews.tell(id, reading, manners, pictureRefusal, question);
+      const { form } = search;
+      const { prompt } = shorter;
+      const request = await this.writeRequest(model, account, search, { ...question, ...prompt });
+      const tellOfPictures = () => this.pictureNews.tell(id, prompt, form, pictureRefusal, question);
       const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
         // Few services tell how much room their models have, and what refuses everything is no want of room.
         if (shorter.refusedTokens < Number.POSITIVE_INFINITY)
           this.providers.windows.noteRefused(model, shorter.refusedTokens);
-        this.providers.windows.noteAnswered(model, countReading(reading));
-        const learned = search.learnFrom(reply, reading);
-        // Where there is nothing new, another conversation may have found out more meanwhile.
+        this.providers.windows.noteAnswered(model, countPrompt(prompt));
+        const learned = search.learnFrom(reply, prompt);
+        // Another conversation may have found out more meanwhile, so only news is noted.
         if (JSON.stringify(learned) !== JSON.stringify(known)) {
-          const lesson = { manners: learned, next: search.returnFrom(learned) };
-          this.manners.note(id, candidate, lesson, question.signal);
+          const lesson = { form: learned, next: search.returnFrom(learned) };
+          this.knownForms.note(id, candidate, lesson, question.signal);
         }
         return signReply(reply, nameOfModel(model));
       }
@@ -204,16 +204,16 @@ export class ServiceCalls {
       if (reply.kind === 'failed') {
         const isAboutPicture = hasPictures(request.messages) && isAboutPictures(reply.status, reply.detail);
         if (isAboutPicture) pictureRefusal = reply.detail;
-        // Where another model or account may answer, that one gets all of it.
+        // Another model or account, where there is one, gets all of it.
         const fillsEveryMinute = () =>
           question.isLast &&
           isFullForNow(reply) &&
           !shorter.isShortFor(Number.POSITIVE_INFINITY) &&
-          this.providers.windows.fillsEveryMinute(model, countReading(question));
+          this.providers.windows.fillsEveryMinute(model, countPrompt(question));
         const isTooLong = mayHelp('length', reply) || fillsEveryMinute();
         if (isTooLong && shorter.goOn(reply, request.messages)) continue;
       }
-      const failure = search.goOn(reply, reading);
+      const failure = search.goOn(reply, prompt);
       if (failure) return failure;
     }
   }
@@ -222,14 +222,14 @@ export class ServiceCalls {
   private async writeRequest(
     model: CatalogModel,
     { key, proxy }: ServiceAccount,
-    { manners, baseUrl, tuning }: MannerSearch,
+    { form, baseUrl, tuning }: FormSearch,
     question: Question,
   ): Promise<ModelRequest> {
-    const { protocol, countsTokens, opening } = manners;
-    const reading = await fitReading(question, manners, model, this.smallerPictures);
-    const givenTokens = countReading({ ...reading, functions: [] });
+    const { protocol, countsTokens, opening } = form;
+    const prompt = await fitPrompt(question, form, model, this.smallerPictures);
+    const givenTokens = countPrompt({ ...prompt, functions: [] });
     return {
-      ...reading,
+      ...prompt,
       address: { baseUrl, key, proxy },
       protocol,
       modelId: model.modelId,
@@ -237,7 +237,7 @@ export class ServiceCalls {
       countsTokens,
       opening,
       mostOutputTokens:
-        manners.mostOutputTokens ?? (protocol === 'anthropic' ? limitOutput(model, givenTokens) : null),
+        form.mostOutputTokens ?? (protocol === 'anthropic' ? limitOutput(model, givenTokens) : null),
       signal: question.signal,
     };
   }
@@ -273,7 +273,7 @@ export class ServiceCalls {
     }
     if (reply.kind === 'answered') await tellFirst();
     if (reply.kind !== 'failed') return reply;
-    const isUsualSize = this.providers.windows.hasAnswered(model, countReading(request));
+    const isUsualSize = this.providers.windows.hasAnswered(model, countPrompt(request));
     const detail = hideKey(reply.detail, request.address.key);
     return { ...reply, detail, tokens: countRequest(request), isUsualSize };
   }

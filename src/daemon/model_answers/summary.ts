@@ -44,7 +44,7 @@ export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord):
   try {
     return chooseSessionModel(daemon, session, latest);
   } catch {
-    // It is gone by now.
+    // The latest model is gone by now.
     return chooseSessionModel(daemon, session, {});
   }
 }
@@ -59,7 +59,7 @@ interface SummaryRequest {
   signal?: AbortSignal;
 }
 
-/** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
+/** The summary that the session's model writes; null where scripts answer, which write none. */
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,

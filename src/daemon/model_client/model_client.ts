@@ -43,7 +43,7 @@ import { SERVICE_NAME, type Tuning } from './tunings';
  * message that a model answers, and nothing else may import it but as types.
  */
 
-// What a model leaves out of a request is no news for the daemon's log.
+// Warnings of settings that a model passes over are no news for the daemon's log.
 globalThis.AI_SDK_LOG_WARNINGS = false;
 
 function openModel(
@@ -142,7 +142,7 @@ function limitOutput({ mostOutputTokens }: ModelRequest, tuning: Tuning): number
   return mostOutputTokens - (typeof budgetTokens === 'number' ? budgetTokens : 0);
 }
 
-/** What went wrong, with the service's own words where it has any. */
+/** The failure behind an error, with the service's own words where it has any. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   // The library wraps what goes wrong in the middle of an answer.
   for (const reason of [error, error instanceof Error && error.cause]) {
@@ -220,7 +220,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
       tools: offerTools(request),
       providerOptions: tuning,
       maxOutputTokens: limitOutput(request, tuning),
-      // What is tried after a refusal depends on more than the library knows.
+      // `attempts` in `model_failure` says what is tried next.
       maxRetries: 0,
       abortSignal: signal,
       // The library would write failures, with the whole request, into the daemon's log.

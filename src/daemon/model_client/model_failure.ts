@@ -5,7 +5,7 @@ import type { ServiceFailure, ServiceRefusal } from './model_request';
 export type FailureCause =
   'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'refused' | FailureKind;
 
-/** What the failure itself tells, without any words of the service. */
+/** Causes that are known without any words of the service. */
 type FailureKind = Exclude<ServiceFailure['kind'], 'failed'>;
 
 const words: Readonly<Record<FailureCause, Wording>> = {
@@ -94,7 +94,7 @@ const INPUT_TOKENS =
   /(\d[\d,]*) (?:\+ \d|input tokens|(?:in|of) (?:the |your )?(?:messages|prompt|text input))/i;
 
 /**
- * What a model could write beside a conversation that its service has counted, where both together were too much; null
+ * The room for an answer beside a conversation that its service has counted, where both together were too much; null
  * where the service hasn't, and 0 where that would hardly be an answer.
  */
 function roomBesideInput(detail: string): number | null {
@@ -153,7 +153,7 @@ function fillsMinute({ detail, tokens = 0, isUsualSize = false }: ServiceRefusal
   return limit !== null && counted > limit * MINUTE_SHARE;
 }
 
-/** What a status can mean, the likeliest first. The service's words only choose among these; with others they are free. */
+/** The meanings of each status, the likeliest first. The service's words only choose among these; with others they are free. */
 const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]>> = {
   401: ['key', 'credit', 'model'],
   402: ['credit'],
@@ -165,7 +165,7 @@ const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]
   529: ['busy'],
 };
 
-/** What went wrong, as far as the service's status, its code and, at last, its words tell. */
+/** The cause of a failure, as far as the service's status, its code and, at last, its words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
   const { status, code = '', detail } = failure;
@@ -190,9 +190,8 @@ export const isFiltered = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' && causesIn(failure.detail).has('filtered');
 
 /**
- * What is tried after a failure, in this order, and what must have gone wrong for it to help. Where nobody else is left to
- * ask, a request that may pass is sent once more before all of it; before `words` the next model of a group is asked,
- * whatever went wrong.
+ * The attempts after a failure, in their order, with the causes that leave them a chance. The daemon's README tells the
+ * whole way, with those that don't depend on the cause.
  */
 const attempts = {
   /** Documents go as their text, then less of the conversation does. */
@@ -234,7 +233,7 @@ function describeWait(seconds: number | undefined): string {
   return seconds > 120 ? format.format(Math.ceil(seconds / 60), 'minute') : format.format(seconds, 'second');
 }
 
-/** What the user reads when a service has failed; its own words follow where it has any. */
+/** The failure in words for the user; the service's own follow where it has any. */
 export function describeFailure({ accounts, ...failure }: ServiceFailure, names: ModelNames): string {
   if (accounts) {
     return accounts.map(({ name, failure: own }) => `${name}: ${describeFailure(own, names)}`).join('\n');

@@ -18,7 +18,7 @@ export interface FunctionOffer {
   parameters: JsonRecord;
 }
 
-/** One question to a service; the answer may be words, calls of functions, or both. */
+/** A question to a service; the answer may be words, calls of functions, or both. */
 export interface ModelRequest {
   address: ServiceAddress;
   protocol: AnsweringProtocol;
@@ -40,17 +40,17 @@ export interface FunctionCall {
   callId: string;
   name: string;
   input: JsonRecord;
-  /** What the service has said beside it. */
+  /** Data that the service wants back with the call. */
   sentAlong?: ProviderMetadata;
 }
 
-/** What a service has counted; a service need not count anything. */
+/** A service's own count of an answer; it need not count anything. */
 export interface ServiceTokens {
   input: number;
   /** With the reasoning. */
   output: number;
   reasoning: number;
-  /** What the service had kept of the input from earlier requests; null when it doesn't tell. */
+  /** Input that the service had kept from earlier requests; null when it doesn't tell. */
   cacheRead: number | null;
   cacheWrite: number | null;
 }
@@ -58,14 +58,14 @@ export interface ServiceTokens {
 export type ServiceFailure = {
   /** The user has read a part of the answer by now, so nobody may begin another one. */
   hasSpoken: boolean;
-  /** What each account of the provider was told, where there are several. */
+  /** The failure of each account of the provider, where there are several. */
   accounts?: readonly { name: string; failure: ServiceFailure }[];
 } /** Without a status and a reason the service was not reached. */ & (
   | {
       kind: 'failed';
       status: number | null;
       detail: string;
-      /** What the service itself calls it, as `insufficient_quota`. */
+      /** The service's own name for it, as `insufficient_quota`. */
       code?: string;
       /** How long the service says that its callers have to wait. */
       waitSeconds?: number;
@@ -75,12 +75,12 @@ export type ServiceFailure = {
       tokens?: number;
       /** The model has lately answered as much. */
       isUsualSize?: boolean;
-      /** It was there, and has ended the connection without a word. */
+      /** The service was there, and has ended the connection without a word. */
       hasHungUp?: boolean;
     }
   /** The connection ended before the answer did. */
   | { kind: 'cut' }
-  /** What came was no answer that anybody could read. */
+  /** Nobody could read the answer. */
   | { kind: 'unclear' }
   | { kind: 'endless' }
   /** The proxy at that address isn't there, or lets nobody through. */
@@ -95,7 +95,7 @@ export type ServiceFailure = {
 
 export type ServiceRefusal = Extract<ServiceFailure, { kind: 'failed' }>;
 
-/** What an answer lacks though its service has ended it properly. */
+/** The faults of an answer that its service has ended properly. */
 export type Shortfall =
   /** The model may write no more than that. */
   | 'limit'
@@ -103,7 +103,7 @@ export type Shortfall =
   | 'withheld'
   /** The model has called a function in a way that nobody can read. */
   | 'garbled'
-  /** There isn't a word in it, though there may have been thoughts. */
+  /** The answer has no words, though there may have been thoughts. */
   | 'silent';
 
 export interface ModelAnswer {
@@ -111,7 +111,7 @@ export interface ModelAnswer {
   /** The user has read something of it. */
   hasSpoken: boolean;
   shortfall: Shortfall | null;
-  /** What was passed on as text and was thought, as it turned out later. */
+  /** Thoughts that were passed on as text, as it turned out later. */
   misread: string;
   /** How the model's next answers will begin. */
   opening: Opening;

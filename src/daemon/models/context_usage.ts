@@ -16,8 +16,8 @@ export function estimateTokens(text: string): number {
   return wide + Math.ceil((text.length - wide) / 4);
 }
 
-/** What a model is given beside the conversation. */
-interface Told {
+/** The part of a prompt that stands before the conversation. */
+interface Prefix {
   instructions: string;
   functions: readonly FunctionOffer[];
 }
@@ -29,7 +29,7 @@ export const countFunctions = (functions: readonly FunctionOffer[]): number =>
     ),
   );
 
-export const countTold = ({ instructions, functions }: Told): number =>
+export const countPrefix = ({ instructions, functions }: Prefix): number =>
   estimateTokens(instructions) + countFunctions(functions);
 
 function toolTokens(message: StoredMessage): number {
@@ -82,7 +82,7 @@ interface Draft {
 
 export const NO_DRAFT: Draft = { text: '', attachmentCount: 0 };
 
-/** What a model can take in, beside its answer. */
+/** The tokens that a model has for its prompt, beside its answer. */
 export const roomOf = ({ maxContextTokens, maxOutputTokens }: CatalogModel): number =>
   maxContextTokens - maxOutputTokens;
 
@@ -92,18 +92,18 @@ export const compactionsFor = (room: number, { compactions }: SessionHistory): C
     .filter((compaction) => room <= (compaction.room ?? Number.POSITIVE_INFINITY))
     .sort((left, right) => left.fromSeq - right.fromSeq);
 
-/** What the next request to the model would take. */
+/** The size of the next request to the model, by its parts. */
 export function measureContext(
   model: CatalogModel,
   history: SessionHistory | null,
   draft: Draft,
-  told?: Told | null,
+  prefix?: Prefix | null,
 ): ContextStats & { usedTokens: number } {
   const compaction = history ? compactionsFor(roomOf(model), history).at(-1) : undefined;
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
   const drafted = estimateTokens(draft.text) + draft.attachmentCount * TOKENS_PER_ATTACHMENT;
   const shares = {
-    system: told ? countTold(told) : SCRIPT_INSTRUCTION_TOKENS,
+    system: prefix ? countPrefix(prefix) : SCRIPT_INSTRUCTION_TOKENS,
     currentUser: estimateTokens(draft.text),
     tools: sum(messages.map(toolTokens)),
     history: (compaction?.summaryTokens ?? 0) + sum(messages.map(({ content }) => estimateTokens(content))),

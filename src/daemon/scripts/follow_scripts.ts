@@ -1,4 +1,4 @@
-import type { AgentVoice } from '../chat/agent_voice';
+import type { AgentActions } from '../chat/agent_actions';
 import type { ChatMessage } from '../chat/chat_message';
 import { inSystemLanguage, type Language } from '../common/language';
 import type { LackingProvider } from '../models/first_model';
@@ -19,7 +19,7 @@ export function languageOf(text: string): Language {
   return /[\u3400-\u9fff]/.test(text) ? 'zh' : 'en';
 }
 
-/** Where a text asks for a script: the English word alone, or the Chinese one anywhere. */
+/** The place in a text that asks for a script: the English word alone, or the Chinese one anywhere. */
 function findCue(script: Script, text: string): Cue | null {
   const found = new RegExp(`(?:\\b${script.word.en}\\b|${script.word.zh})\\s*(\\d+)?`, 'i').exec(text);
   return found && { script, position: found.index, amount: found[1] === undefined ? null : Number(found[1]) };
@@ -27,7 +27,7 @@ function findCue(script: Script, text: string): Cue | null {
 
 /** Plays the scripts that a message asks for, in the order of their words; explains itself to any other. */
 export async function followScripts(
-  agent: AgentVoice,
+  agent: AgentActions,
   message: ChatMessage,
   lacking: readonly LackingProvider[],
 ): Promise<void> {

@@ -1,4 +1,4 @@
-import type { AgentVoice } from '../chat/agent_voice';
+import type { AgentActions } from '../chat/agent_actions';
 import type { Language, Wording } from '../common/language';
 import type { LackingProvider } from '../models/first_model';
 import type { Lack } from '../providers/awaited_models';
@@ -61,9 +61,9 @@ const describeLack = ({ name, address, lack }: LackingProvider, language: Langua
     .replace('{name}', () => `**${asWritten(name)}**`)
     .replace('{address}', () => `\`${address.replaceAll('`', '')}\``);
 
-/** What the agent says to a message that asks for no script. */
+/** The agent's answer to a message that asks for no script. */
 export async function introduce(
-  agent: AgentVoice,
+  agent: AgentActions,
   language: Language,
   attachmentCount: number,
   lacking: readonly LackingProvider[],

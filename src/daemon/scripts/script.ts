@@ -1,8 +1,8 @@
-import type { AgentVoice } from '../chat/agent_voice';
+import type { AgentActions } from '../chat/agent_actions';
 import type { Wording } from '../common/language';
 
 export interface Scene {
-  agent: AgentVoice;
+  agent: AgentActions;
   /** The wording in the language of the message. */
   word(wording: Wording): string;
   /** The number behind the word that brought the script out, as in "silence 5". */

@@ -7,7 +7,7 @@ import { AgentStore } from '../agents/agent_store';
 import { ApprovalDesk } from '../approvals/approval_desk';
 import { AttachmentStore } from '../attachments/attachment_store';
 import { keepMentionedFiles, type MentionedFile } from '../attachments/mentioned_files';
-import type { AgentVoice, Assignment } from '../chat/agent_voice';
+import type { AgentActions, Assignment } from '../chat/agent_actions';
 import type { ChatMessage } from '../chat/chat_message';
 import { type Answers, ChatService } from '../chat/chat_service';
 import type { Turn } from '../chat/turn';
@@ -177,7 +177,7 @@ export class Daemon {
     tidyGrowingFiles(TIDYING_LIMIT_MS);
   }
 
-  /** What an earlier version or a crash has left to be done, and nobody waits for. */
+  /** Does work that an earlier version or a crash has left, and that nobody waits for. */
   async settle(): Promise<void> {
     void this.awaitedModels.find();
     followUp(() => this.usage.dropImpossibleCounts());
@@ -202,7 +202,7 @@ export class Daemon {
     const team = this.teams.find(id);
     if (team) return { rootPath: team.assetFolder, linkedDirectories: [] };
     if (!this.agents.has(id)) return this.projects.require(id);
-    // What an agent says in its group is about the files that the group shares.
+    // An agent that speaks in its group means the files that the group shares.
     const shared = this.teams.findOfAgent(id, this.agents.require(id).spaceId)?.assetFolder;
     return {
       rootPath: ownPath,
@@ -248,8 +248,8 @@ export class Daemon {
     return chooseAwaited(this, chosen);
   }
 
-  beginAnswers(turn: Turn, voice: AgentVoice): Answers {
-    return new ModelAnswers(this, turn, voice);
+  beginAnswers(turn: Turn, actions: AgentActions): Answers {
+    return new ModelAnswers(this, turn, actions);
   }
 
   /** Removes a session with everything that belongs to it. */

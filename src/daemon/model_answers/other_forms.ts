@@ -4,8 +4,8 @@ import { causeOf, hasOwnReason, mayHelp, outputLimitIn } from '../model_client/m
 import type { ModelRequest, ServiceFailure, ServiceRefusal } from '../model_client/model_request';
 import type { CallForm } from '../model_client/repeated_calls';
 import { hasDocuments } from './document_parts';
-import type { Manners } from './manners';
 import { guessMostBytes, isAboutPictures, listOmissions, listPictures } from './pictures';
+import type { RequestForm } from './request_form';
 
 type Asked = Pick<ModelRequest, 'messages' | 'functions'>;
 
@@ -21,18 +21,18 @@ function changeCallForm(form: CallForm, detail: string): CallForm | null {
   return { ...form, thoughts: isUnwanted.test(detail) ? 'none' : 'all' };
 }
 
-/** What else there is to try for a model. */
+/** All that there is to try for a model. */
 interface Alternatives {
   tunings: number;
   addresses: number;
-  /** What the model's name or list entry says that it speaks, and what its provider speaks by itself. */
+  /** The protocols of the model, by its name or list entry, and of its provider. */
   named: AnsweringProtocol;
   own: AnsweringProtocol;
   /** Whoever has made the named protocol speaks it there. */
   isMakers: boolean;
   /** Protocol and place are a guess, and there is more to try in the former ones. */
   isGuess: boolean;
-  /** It has taken this form before, and is asked with less where it refuses what was said. */
+  /** The service has taken this form before, and is asked with less where it refuses what was said. */
   isSettled: boolean;
   /** The pictures that it is known to refuse. */
   refusedPictures: readonly string[];
@@ -49,93 +49,93 @@ export const isUnknownThere = ({ status, detail }: ServiceRefusal) =>
     : [404, 405, 501].includes(status) && !LACKS_ABILITY.test(detail);
 const isTurnedAway = (status: number | null) => status === 401 || status === 403;
 
-/** Where else the model may be meant, when it isn't known in this place. */
+/** Other places and protocols, for a service that doesn't know the model in this one. */
 function listOtherPlaces(
-  manners: Manners,
+  form: RequestForm,
   refusal: ServiceRefusal,
   { addresses, named, own }: Alternatives,
-): Manners[] {
+): RequestForm[] {
   const isUnknown = isUnknownThere(refusal);
   // A gateway may name a model that by itself speaks another protocol, and look for its key in one way only.
   const protocol = isUnknown ? 'openai-compatible' : isTurnedAway(refusal.status) ? own : named;
-  if (manners.protocol === named && protocol !== named) return [{ ...manners, protocol, tuning: 0 }];
-  return isUnknown && manners.address + 1 < addresses ? [{ ...manners, address: manners.address + 1 }] : [];
+  if (form.protocol === named && protocol !== named) return [{ ...form, protocol, tuning: 0 }];
+  return isUnknown && form.address + 1 < addresses ? [{ ...form, address: form.address + 1 }] : [];
 }
 
-/** What the words of a refusal ask for. */
+/** The forms that a refusal asks for in plain words. */
 function listAskedFor(
-  manners: Manners,
+  form: RequestForm,
   refusal: ServiceRefusal,
   { tunings }: Alternatives,
   messages: readonly ModelMessage[],
-): Manners[] {
+): RequestForm[] {
   const { detail } = refusal;
-  const others: Manners[] = [];
-  if (manners.countsTokens && /stream_options|include_usage/i.test(detail)) {
-    others.push({ ...manners, countsTokens: false });
+  const others: RequestForm[] = [];
+  if (form.countsTokens && /stream_options|include_usage/i.test(detail)) {
+    others.push({ ...form, countsTokens: false });
   }
-  const mostOutputTokens = outputLimitIn(refusal, manners.mostOutputTokens);
-  if (mostOutputTokens !== null) others.push({ ...manners, mostOutputTokens });
-  const form = manners.calls && hasCalls(messages) && changeCallForm(manners.calls, detail);
-  if (form) others.push({ ...manners, calls: form });
-  if (manners.tuning + 1 < tunings && /reason|think|effort|budget|tier|option/i.test(detail)) {
-    others.push({ ...manners, tuning: manners.tuning + 1 });
+  const mostOutputTokens = outputLimitIn(refusal, form.mostOutputTokens);
+  if (mostOutputTokens !== null) others.push({ ...form, mostOutputTokens });
+  const callForm = form.calls && hasCalls(messages) && changeCallForm(form.calls, detail);
+  if (callForm) others.push({ ...form, calls: callForm });
+  if (form.tuning + 1 < tunings && /reason|think|effort|budget|tier|option/i.test(detail)) {
+    others.push({ ...form, tuning: form.tuning + 1 });
   }
   if (/system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i.test(detail)) {
-    others.push({ ...manners, takesInstructions: false });
+    others.push({ ...form, takesInstructions: false });
   }
   if (/pdf|document|\bfiles?\b|media.?type|attachment/i.test(detail) && hasDocuments(messages)) {
-    others.push({ ...manners, readsDocuments: false });
+    others.push({ ...form, readsDocuments: false });
   }
   return others;
 }
 
 /** The largest picture smaller, where that one may be to blame. */
 function listWithSmallerPictures(
-  manners: Manners,
+  form: RequestForm,
   refusal: ServiceRefusal,
   messages: readonly ModelMessage[],
-): Manners[] {
-  const mostPictureBytes = manners.seesPictures ? guessMostBytes(messages, refusal, manners) : null;
-  return mostPictureBytes === null ? [] : [{ ...manners, mostPictureBytes }];
+): RequestForm[] {
+  const mostPictureBytes = form.seesPictures ? guessMostBytes(messages, refusal, form) : null;
+  return mostPictureBytes === null ? [] : [{ ...form, mostPictureBytes }];
 }
 
 /** Ever fewer pictures, and in the end none. */
 function listWithFewerPictures(
-  manners: Manners,
+  form: RequestForm,
   refusal: ServiceRefusal,
   { refusedPictures }: Alternatives,
   messages: readonly ModelMessage[],
-): Manners[] {
-  const isSent = ({ id }: { id: string }) => !manners.refusedPictures.includes(id);
-  if (!manners.seesPictures || !listPictures(messages).some(isSent)) return [];
-  const omissions = listOmissions(messages, refusal, manners.refusedPictures, refusedPictures);
+): RequestForm[] {
+  const isSent = ({ id }: { id: string }) => !form.refusedPictures.includes(id);
+  if (!form.seesPictures || !listPictures(messages).some(isSent)) return [];
+  const omissions = listOmissions(messages, refusal, form.refusedPictures, refusedPictures);
   return [
-    ...omissions.map((omission) => ({ ...manners, refusedPictures: omission })),
-    { ...manners, seesPictures: false },
+    ...omissions.map((omission) => ({ ...form, refusedPictures: omission })),
+    { ...form, seesPictures: false },
   ];
 }
 
 /** Whatever a service dislikes, no file and no call must end the conversation for good. */
 function listSimpler(
-  manners: Manners,
+  form: RequestForm,
   refusal: ServiceRefusal,
   alternatives: Alternatives,
   { messages, functions }: Asked,
-): Manners[] {
+): RequestForm[] {
   const { status, detail } = refusal;
-  const withFewerPictures = listWithFewerPictures(manners, refusal, alternatives, messages);
+  const withFewerPictures = listWithFewerPictures(form, refusal, alternatives, messages);
   const isAboutPicture = isAboutPictures(status, detail);
   const isAboutFunctions = functions.length > 0 && /tool|function/i.test(detail);
   // Behind the usual protocol few are given documents, and what those say of them is understood.
   const isWithDocuments =
-    manners.readsDocuments && manners.protocol !== 'openai-compatible' && hasDocuments(messages);
-  const withoutFunctions = isAboutFunctions ? [{ ...manners, takesFunctions: false }] : [];
+    form.readsDocuments && form.protocol !== 'openai-compatible' && hasDocuments(messages);
+  const withoutFunctions = isAboutFunctions ? [{ ...form, takesFunctions: false }] : [];
   return [
     ...(isAboutPicture ? withFewerPictures : []),
     ...(/support|enable|available/i.test(detail) ? withoutFunctions : []),
-    ...(isWithDocuments ? [{ ...manners, readsDocuments: false }] : []),
-    ...(hasCalls(messages) ? [{ ...manners, calls: false as const }] : []),
+    ...(isWithDocuments ? [{ ...form, readsDocuments: false }] : []),
+    ...(hasCalls(messages) ? [{ ...form, calls: false as const }] : []),
     ...withoutFunctions,
     ...withFewerPictures,
   ];
@@ -148,38 +148,38 @@ function asksAboutDocument(messages: readonly ModelMessage[]): boolean {
 }
 
 /** Other forms for a request that was refused in this one, the likeliest first; null when the form is not to blame. */
-export function listOtherManners(
-  manners: Manners,
+export function listOtherForms(
+  form: RequestForm,
   reply: ServiceFailure,
   alternatives: Alternatives,
   asked: Asked,
-): Manners[] | null {
+): RequestForm[] | null {
   if (reply.kind !== 'failed' || !mayHelp('form', reply)) return null;
   const { status } = reply;
   const { named, isMakers, isGuess, isSettled } = alternatives;
-  const places = listOtherPlaces(manners, reply, alternatives);
+  const places = listOtherPlaces(form, reply, alternatives);
   if (isTurnedAway(status) || (isGuess && isUnknownThere(reply))) return places;
-  const withSmallerPictures = listWithSmallerPictures(manners, reply, asked.messages);
+  const withSmallerPictures = listWithSmallerPictures(form, reply, asked.messages);
   if (causeOf(reply) === 'tooLong') {
-    const withFewerPictures = listWithFewerPictures(manners, reply, alternatives, asked.messages);
+    const withFewerPictures = listWithFewerPictures(form, reply, alternatives, asked.messages);
     return withFewerPictures.length > 0 ? [...withSmallerPictures, ...withFewerPictures] : null;
   }
   // Many gateways know the path of a protocol, and read no more of it than the first message of a conversation.
-  const isHalfSpoken = manners.protocol === named && !isMakers && (status === 400 || status === 422);
+  const isHalfSpoken = form.protocol === named && !isMakers && (status === 400 || status === 422);
   // The other one has no room for documents, so an earlier picture gives way to the one that is asked about.
   const isAboutPicture = isAboutPictures(status, reply.detail);
   const isForDocument = isAboutPicture && asksAboutDocument(asked.messages);
   const askedFor = [
     ...places,
-    ...listAskedFor(manners, reply, alternatives, asked.messages),
+    ...listAskedFor(form, reply, alternatives, asked.messages),
     ...withSmallerPictures,
   ];
   if (isSettled && !isAboutPicture) return askedFor;
   return [
     ...askedFor,
-    ...(isForDocument ? listWithFewerPictures(manners, reply, alternatives, asked.messages) : []),
-    ...(isHalfSpoken ? [{ ...manners, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
-    ...listSimpler(manners, reply, alternatives, asked),
+    ...(isForDocument ? listWithFewerPictures(form, reply, alternatives, asked.messages) : []),
+    ...(isHalfSpoken ? [{ ...form, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
+    ...listSimpler(form, reply, alternatives, asked),
   ];
 }
 

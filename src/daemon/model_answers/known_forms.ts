@@ -1,51 +1,51 @@
 import { HOUR_MS } from '../../shared/durations';
 import type { ModelCandidate } from '../models/choose_model';
-import type { Manners } from './manners';
+import type { RequestForm } from './request_form';
 
 interface Known {
-  manners: Manners;
+  form: RequestForm;
   /** The settings that the latest request was to have. */
   wanted: string;
   since: number;
   /** How questions go on that were answered in another protocol than the next ones begin with. */
-  waysOut: WeakMap<AbortSignal, Manners>;
+  waysOut: WeakMap<AbortSignal, RequestForm>;
 }
 
 const describeWanted = ({ reasoningEffort, serviceTier }: ModelCandidate): string =>
   JSON.stringify([reasoningEffort, serviceTier]);
 
 /** In which form models take requests, as far as their refusals have taught it. */
-export class KnownManners {
+export class KnownForms {
   private readonly known = new Map<string, Known>();
 
   constructor(private readonly now: () => number = () => performance.now()) {}
 
   /** Whoever runs a model may have loaded it anew by then, so what it didn't take is tried again after an hour. */
-  find(id: string, candidate: ModelCandidate, question: AbortSignal): Manners | undefined {
+  find(id: string, candidate: ModelCandidate, question: AbortSignal): RequestForm | undefined {
     const known = this.known.get(id);
     if (!known) return undefined;
     const { wanted, waysOut } = known;
-    const manners = waysOut.get(question) ?? known.manners;
+    const form = waysOut.get(question) ?? known.form;
     if (!this.holds(known))
-      return { ...manners, tuning: 0, takesFunctions: true, mostPictureBytes: null, refusedPictures: [] };
+      return { ...form, tuning: 0, takesFunctions: true, mostPictureBytes: null, refusedPictures: [] };
     // The refusal of one effort says nothing of another.
-    return wanted === describeWanted(candidate) ? manners : { ...manners, tuning: 0 };
+    return wanted === describeWanted(candidate) ? form : { ...form, tuning: 0 };
   }
 
-  /** In `manners` the question goes on, which is known by what ends it, and in `next` others begin. */
+  /** In `form` the question goes on, which is known by what ends it, and in `next` others begin. */
   note(
     id: string,
     candidate: ModelCandidate,
-    { manners, next }: { manners: Manners; next: Manners },
+    { form, next }: { form: RequestForm; next: RequestForm },
     question: AbortSignal,
   ): void {
     const known = this.known.get(id);
-    const waysOut = known?.waysOut ?? new WeakMap<AbortSignal, Manners>();
+    const waysOut = known?.waysOut ?? new WeakMap<AbortSignal, RequestForm>();
     const isOnWayOut = waysOut.has(question);
-    if (isOnWayOut || next !== manners) waysOut.set(question, manners);
+    if (isOnWayOut || next !== form) waysOut.set(question, form);
     if (isOnWayOut) return;
     const since = known && this.holds(known) ? known.since : this.now();
-    this.known.set(id, { manners: next, wanted: describeWanted(candidate), since, waysOut });
+    this.known.set(id, { form: next, wanted: describeWanted(candidate), since, waysOut });
   }
 
   private holds({ since }: Known): boolean {

@@ -2,8 +2,8 @@ import type { ModelMessage } from 'ai';
 import { expect, test } from 'vitest';
 import type { ServiceFailure } from '../model_client/model_request';
 import { scriptedModels } from '../providers/scripted_models';
-import { MannerSearch } from './manner_search';
-import { firstManners, type Manners } from './manners';
+import { FormSearch } from './form_search';
+import { firstForm, type RequestForm } from './request_form';
 
 const refuse = (status: number, detail: string): ServiceFailure => ({
   kind: 'failed',
@@ -23,19 +23,19 @@ const messages: ModelMessage[] = [
   { role: 'user', content: [picture('new')] },
 ];
 
-const picturesIn = ({ seesPictures, refusedPictures }: Manners) =>
+const picturesIn = ({ seesPictures, refusedPictures }: RequestForm) =>
   seesPictures ? ['old', 'new'].filter((id) => !refusedPictures.includes(id)) : [];
 
 const noPath = refuse(404, 'Not found');
-const readsText = (manners: Manners) =>
-  picturesIn(manners).length > 0 ? refuse(400, "content.type: ['text']") : null;
+const readsText = (form: RequestForm) =>
+  picturesIn(form).length > 0 ? refuse(400, "content.type: ['text']") : null;
 
 test.each<
   [
     service: string,
     baseUrl: string,
     protocol: string,
-    answer: (manners: Manners) => ServiceFailure | null,
+    answer: (form: RequestForm) => ServiceFailure | null,
     tries: string[],
   ]
 >([
@@ -50,18 +50,16 @@ test.each<
     'speaks nothing but that protocol, and reads only text',
     'http://gateway/v1',
     'anthropic',
-    (manners) => (manners.protocol === 'anthropic' ? readsText(manners) : noPath),
+    (form) => (form.protocol === 'anthropic' ? readsText(form) : noPath),
     ['anthropic old new', 'openai-compatible old new', 'anthropic old', 'anthropic'],
   ],
   [
     'knows neither that protocol nor, as it says, a place for pictures',
     'http://gateway/v1',
     'openai-responses',
-    (manners) => {
-      if (manners.protocol === 'openai-responses') return noPath;
-      return picturesIn(manners).length > 0
-        ? refuse(404, 'No endpoints found that support image input')
-        : null;
+    (form) => {
+      if (form.protocol === 'openai-responses') return noPath;
+      return picturesIn(form).length > 0 ? refuse(404, 'No endpoints found that support image input') : null;
     },
     ['openai-responses old new', 'openai-compatible old new', 'openai-compatible'],
   ],
@@ -79,16 +77,16 @@ test.each<
     () => refuse(429, 'Rate limit reached'),
     ['openai-responses old new', '429'],
   ],
-])('finds the manners for a service that %s', (_service, baseUrl, wireProtocol, answer, expected) => {
+])('finds the form for a service that %s', (_service, baseUrl, wireProtocol, answer, expected) => {
   const model = { ...scriptedModels[0], wireProtocol };
-  const search = new MannerSearch(
+  const search = new FormSearch(
     { model, reasoningEffort: null, serviceTier: null },
     { baseUrl, own: 'openai-compatible', known: undefined },
   );
   const tries: string[] = [];
   for (let failure: ServiceFailure | null = null; !failure; ) {
-    tries.push([search.manners.protocol, ...picturesIn(search.manners)].join(' '));
-    const refusal = answer(search.manners);
+    tries.push([search.form.protocol, ...picturesIn(search.form)].join(' '));
+    const refusal = answer(search.form);
     if (!refusal) break;
     failure = search.goOn(refusal, { instructions: '', messages, functions: [] });
     if (failure?.kind === 'failed') tries.push(String(failure.status));
@@ -103,16 +101,16 @@ test.each([
 ])(
   'knows which pictures a service refuses after one question and two with %i: %s',
   (status, detail, expected) => {
-    const reading = { instructions: '', messages, functions: [] };
-    let known: Manners | undefined;
+    const prompt = { instructions: '', messages, functions: [] };
+    let known: RequestForm | undefined;
     const refused = expected.map(() => {
-      const search = new MannerSearch(
+      const search = new FormSearch(
         { model: scriptedModels[0], reasoningEffort: null, serviceTier: null },
         { baseUrl: 'http://gateway/v1', own: 'openai-compatible', known },
       );
-      while (picturesIn(search.manners).length > 0)
-        expect(search.goOn(refuse(status, detail), reading)).toBeNull();
-      known = search.learnFrom({ shortfall: null, opening: 'text' }, reading);
+      while (picturesIn(search.form).length > 0)
+        expect(search.goOn(refuse(status, detail), prompt)).toBeNull();
+      known = search.learnFrom({ shortfall: null, opening: 'text' }, prompt);
       return known.refusedPictures.toSorted().join(' ');
     });
     expect(refused).toEqual(expected);
@@ -123,15 +121,15 @@ test.each([
   ['Could not process image', 'anthropic'],
   ['Bad request', 'openai-compatible'],
 ])('after a gateway has twice said "%s" in its own protocol, it is asked in %s', (detail, expected) => {
-  const reading = { instructions: '', messages, functions: [] };
+  const prompt = { instructions: '', messages, functions: [] };
   const model = { ...scriptedModels[0], wireProtocol: 'anthropic' };
   const candidate = { model, reasoningEffort: null, serviceTier: null };
-  let known = firstManners('anthropic', '', model.modelId);
+  let known = firstForm('anthropic', '', model.modelId);
   for (let times = 0; times < 2; times += 1) {
-    const search = new MannerSearch(candidate, { baseUrl: 'http://gateway/v1', own: 'anthropic', known });
-    search.goOn(refuse(400, detail), reading);
-    expect(search.manners.protocol).toBe('openai-compatible');
-    known = search.returnFrom(search.learnFrom({ shortfall: null, opening: 'text' }, reading));
+    const search = new FormSearch(candidate, { baseUrl: 'http://gateway/v1', own: 'anthropic', known });
+    search.goOn(refuse(400, detail), prompt);
+    expect(search.form.protocol).toBe('openai-compatible');
+    known = search.returnFrom(search.learnFrom({ shortfall: null, opening: 'text' }, prompt));
   }
   expect(known.protocol).toBe(expected);
 });

@@ -2,14 +2,14 @@ import type { AnsweringProtocol } from '../model_client/answering_protocol';
 import type { CallForm } from '../model_client/repeated_calls';
 import { guessOpening, type Opening } from '../model_client/thought_finder';
 
-/** In which form a model takes requests; found out by asking, as no service tells. */
-export interface Manners {
+/** The form in which a model takes requests; found out by asking, as no service tells. */
+export interface RequestForm {
   protocol: AnsweringProtocol;
   /** The latest conversation was refused in that protocol, and answered in another. */
   isDoubted: boolean;
-  /** Which of the protocol's tunings. */
+  /** The index of one of the protocol's tunings. */
   tuning: number;
-  /** Which of the places where the service may be meant. */
+  /** The index of one of the addresses where the service may be meant. */
   address: number;
   /** Instructions may stand before the conversation. */
   takesInstructions: boolean;
@@ -18,11 +18,11 @@ export interface Manners {
   mostPictureBytes: number | null;
   /** The ids of pictures that it won't take, though it sees others. */
   refusedPictures: readonly string[];
-  /** Those with which it has failed once, while it may have been down. */
+  /** The ids of pictures with which it has failed once, while it may have been down. */
   doubtfulPictures: readonly string[];
   readsDocuments: boolean;
   takesFunctions: boolean;
-  /** What it lets a model write, where that has turned out to be less than it was asked for. */
+  /** The longest answer that it allows, where that has turned out to be less than it was asked for. */
   mostOutputTokens: number | null;
   /** Tells, when it is asked, how many tokens an answer took. */
   countsTokens: boolean;
@@ -32,17 +32,17 @@ export interface Manners {
   opening: Opening;
 }
 
-/** What the refusals of some services would teach only in the middle of a conversation. */
-const knownForms: readonly [host: RegExp, form: Partial<CallForm>][] = [
+/** Forms of calls that the refusals of some services would teach only in the middle of a conversation. */
+const knownCallForms: readonly [host: RegExp, form: Partial<CallForm>][] = [
   [/\bdeepseek\.com$|\bmoonshot\./, { thoughts: 'all' }],
   [/\bmistral\.ai$/, { thoughts: 'none', hasShortIds: true }],
   [/\b(groq\.com|cerebras\.ai)$/, { thoughts: 'none' }],
 ];
 
-/** The manners that a service is met with, by its address and the model's name. */
-export function firstManners(protocol: AnsweringProtocol, baseUrl: string, modelId: string): Manners {
+/** The form that a service is met with, by its address and the model's name. */
+export function firstForm(protocol: AnsweringProtocol, baseUrl: string, modelId: string): RequestForm {
   const host = URL.canParse(baseUrl) ? new URL(baseUrl).hostname : '';
-  const [, known] = knownForms.find(([pattern]) => pattern.test(host)) ?? [];
+  const [, known] = knownCallForms.find(([pattern]) => pattern.test(host)) ?? [];
   return {
     protocol,
     isDoubted: false,

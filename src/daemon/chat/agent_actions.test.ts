@@ -11,10 +11,10 @@ import { SpaceStore } from '../spaces/space_store';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
 import { EventHub } from '../wire/event_hub';
-import { AgentVoice } from './agent_voice';
+import { AgentActions } from './agent_actions';
 import { Turn } from './turn';
 
-const folder = mkdtempSync(join(tmpdir(), 'tessarin-voice-'));
+const folder = mkdtempSync(join(tmpdir(), 'tessarin-actions-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 const events = new EventHub();
@@ -56,16 +56,16 @@ test('starts no tool once the user has stopped the turn, however late the others
     }
   }
   const run = vi.fn();
-  const voice = new AgentVoice(new StoppedTurn(session, 'r', chosen, events), services);
-  await expect(voice.runTool(call, run)).rejects.toThrow('aborted');
+  const actions = new AgentActions(new StoppedTurn(session, 'r', chosen, events), services);
+  await expect(actions.runTool(call, run)).rejects.toThrow('aborted');
   expect(run).not.toHaveBeenCalled();
 });
 
 test('asks as the turn has begun, and again as soon as the user wants to be asked', async () => {
   const allowEverything = (yoloModeEnabled: boolean) => settings.update({ toolPolicy: { yoloModeEnabled } });
-  const begin = () => new AgentVoice(new Turn(session, 'r', chosen, events), services);
-  const isAsked = async (voice: AgentVoice) => {
-    const running = voice.runTool({ ...call, approvalReason: 'It writes.' }, () => 'Done');
+  const begin = () => new AgentActions(new Turn(session, 'r', chosen, events), services);
+  const isAsked = async (actions: AgentActions) => {
+    const running = actions.runTool({ ...call, approvalReason: 'It writes.' }, () => 'Done');
     const [question] = approvals.list(null);
     if (question) approvals.resolve(question, { isApproved: true, reason: null });
     await running;

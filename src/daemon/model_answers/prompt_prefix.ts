@@ -1,5 +1,5 @@
 import type { StoredMemory } from '../agents/agent_store';
-import { countFunctions, countTold } from '../models/context_usage';
+import { countFunctions, countPrefix } from '../models/context_usage';
 import type { LeftOut, ModelFunction } from '../models/model_function';
 import type { SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
@@ -8,14 +8,14 @@ import { modelFunctions } from './model_functions';
 import { NO_FUNCTIONS } from './no_functions';
 
 /** More would have every other message of a small model compact the conversation. */
-const BRIEFING_SHARE = 0.35;
+const PREFIX_SHARE = 0.35;
 /** The instructions have so much of the room even where there are many functions. */
 const INSTRUCTION_SHARE = 0.2;
 /** A model that has no more room than that beside its functions can't do anything with them. */
 const MOST_FUNCTIONS = 0.5;
 
-/** All that goes to a model beside the conversation. */
-export interface Briefing {
+/** The part of a prompt that stands before the conversation. */
+export interface PromptPrefix {
   instructions: string;
   functions: readonly ModelFunction<AnswerParts>[];
   /** The memories that stand in the instructions. */
@@ -26,12 +26,12 @@ export interface Briefing {
 const EVERYTHING: LeftOut = new Set(['profile', 'memories', 'group', 'documents']);
 
 /** Tells a model with that much room what it is there for, and leaves most of it to the conversation. */
-export function writeBriefing(daemon: AnswerParts, session: SessionRecord, room: number): Briefing {
+export function writePromptPrefix(daemon: AnswerParts, session: SessionRecord, room: number): PromptPrefix {
   const listFunctions = (leftOut: LeftOut) =>
     modelFunctions.filter((candidate) => candidate.isOffered(daemon, session, leftOut));
   const functionTokens = countFunctions(listFunctions(EVERYTHING));
   const hasFunctions = functionTokens <= room * MOST_FUNCTIONS;
-  const left = room * BRIEFING_SHARE - (hasFunctions ? functionTokens : 0);
+  const left = room * PREFIX_SHARE - (hasFunctions ? functionTokens : 0);
   const task = describeTask(daemon, session, Math.max(left, room * INSTRUCTION_SHARE));
   const functions = hasFunctions ? listFunctions(task.leftOut) : [];
   const isWithout = !hasFunctions && functionTokens > 0;
@@ -40,6 +40,6 @@ export function writeBriefing(daemon: AnswerParts, session: SessionRecord, room:
     instructions,
     functions,
     memories: task.memories,
-    tokens: countTold({ instructions, functions }),
+    tokens: countPrefix({ instructions, functions }),
   };
 }

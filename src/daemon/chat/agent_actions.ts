@@ -32,7 +32,7 @@ interface ToolCall {
   approvalReason?: string;
   /** Asks in a space that approves everything, too. */
   isAlwaysAsked?: boolean;
-  /** What the user would see come of it. */
+  /** The change that the user is asked about. */
   describe?: () => JsonRecord;
   /** Kept with it, for the model that has made it. */
   made?: MadeCall;
@@ -46,7 +46,7 @@ interface PlayedCall extends ToolCall {
   error?: string;
 }
 
-/** What a tool has answered, or why it has not; as the agent reads it. */
+/** A tool's answer, or why it gave none; as the agent reads it. */
 interface ToolOutcome {
   text: string;
   isError: boolean;
@@ -62,7 +62,7 @@ export interface Execution {
 
 export type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
-export interface VoiceServices {
+export interface ActionServices {
   approvals: ApprovalDesk;
   artifacts: ArtifactStore;
   attachments: AttachmentStore;
@@ -91,14 +91,14 @@ async function outcomeOf(run: () => unknown): Promise<ToolOutcome> {
   }
 }
 
-/** What the agent does in its turn, led by a script or a model. Each action fails once the turn has been stopped. */
-export class AgentVoice {
-  /** What the turn has begun with holds until it ends or the user takes it back. */
+/** Everything that an agent can do in its turn, led by a script or a model. Each action fails once the turn has been stopped. */
+export class AgentActions {
+  /** The freedom that the turn has begun with holds until it ends or the user takes it back. */
   private readonly runsUnasked: () => boolean;
 
   constructor(
     private readonly turn: Turn,
-    private readonly services: VoiceServices,
+    private readonly services: ActionServices,
   ) {
     this.runsUnasked = services.settings.grantFreedom();
   }

@@ -5,18 +5,18 @@ import { listTunings, type Tuning } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
 import { isMakersAddress } from '../providers/core_drivers';
 import { addressesOf } from '../providers/service_addresses';
-import { firstManners, type Manners } from './manners';
-import { chooseReason, isUnknownThere, listOtherManners } from './other_manners';
+import { chooseReason, isUnknownThere, listOtherForms } from './other_forms';
 import { isAboutPictures, listPictures } from './pictures';
-import type { Reading } from './question';
+import type { Prompt } from './question';
+import { firstForm, type RequestForm } from './request_form';
 
 interface Service {
   baseUrl: string;
   /** The protocol that its provider speaks by itself. */
   own: AnsweringProtocol;
-  /** The manners that it has taken before. */
-  known: Manners | undefined;
-  /** It is asked with less where it refuses what was said. */
+  /** The form that it has taken before. */
+  known: RequestForm | undefined;
+  /** As in `Question`. */
   hasLess?: boolean;
 }
 
@@ -29,16 +29,16 @@ const isOwnFault = (refusal: ServiceFailure): boolean =>
   (refusal.status ?? 0) >= 500 &&
   !isAboutPictures(refusal.status, refusal.detail);
 
-/** Looks for the manners in which a service takes a question: after each refusal it goes on to the likeliest others. */
-export class MannerSearch {
-  manners: Manners;
-  private readonly first: Manners;
+/** Looks for the form in which a service takes a question: after each refusal it goes on to the likeliest others. */
+export class FormSearch {
+  form: RequestForm;
+  private readonly first: RequestForm;
   private readonly named: AnsweringProtocol;
   private readonly addresses: readonly string[];
   private readonly tried: Set<string>;
   private readonly protocols: Set<AnsweringProtocol>;
-  /** What was still to be tried in the places and protocols before. */
-  private readonly left: Manners[] = [];
+  /** Forms that were still to be tried in the places and protocols before. */
+  private readonly left: RequestForm[] = [];
   private readonly refusals: ServiceFailure[] = [];
   private misses = 0;
 
@@ -50,26 +50,26 @@ export class MannerSearch {
     const { baseUrl, known } = service;
     this.named = ANSWERING_PROTOCOLS.find((protocol) => protocol === wireProtocol) ?? 'openai-compatible';
     this.addresses = addressesOf(baseUrl);
-    this.first = known ?? firstManners(this.named, baseUrl, modelId);
-    this.manners = this.first;
+    this.first = known ?? firstForm(this.named, baseUrl, modelId);
+    this.form = this.first;
     this.tried = new Set([JSON.stringify(this.first)]);
     this.protocols = new Set([this.first.protocol]);
   }
 
   get baseUrl(): string {
-    return this.addresses[this.manners.address] ?? this.service.baseUrl;
+    return this.addresses[this.form.address] ?? this.service.baseUrl;
   }
 
   get tuning(): Tuning {
-    return this.tunings[this.manners.tuning] ?? this.tunings[0];
+    return this.tunings[this.form.tuning] ?? this.tunings[0];
   }
 
   private get tunings() {
-    return listTunings(this.manners.protocol, this.candidate);
+    return listTunings(this.form.protocol, this.candidate);
   }
 
   /** Null as long as there is anything to try; then the refusal that tells most. */
-  goOn(refusal: ServiceFailure, reading: Reading): ServiceFailure | null {
+  goOn(refusal: ServiceFailure, prompt: Prompt): ServiceFailure | null {
     if (isUnreadableCall(refusal) && this.misses < MOST_MISSES) {
       this.misses += 1;
       return null;
@@ -85,19 +85,19 @@ export class MannerSearch {
       isSettled: this.service.known !== undefined && this.service.hasLess === true,
       refusedPictures: this.first.refusedPictures,
     };
-    const others = listOtherManners(this.manners, refusal, alternatives, reading);
+    const others = listOtherForms(this.form, refusal, alternatives, prompt);
     const next = others && this.choose(others);
     if (!next) return chooseReason(this.refusals, refusal);
     this.tried.add(JSON.stringify(next));
     this.protocols.add(next.protocol);
-    this.manners = next;
+    this.form = next;
     return null;
   }
 
   /** The first that is new. Another protocol or place is only a guess: after a wrong one the search goes back to the others. */
-  private choose(others: readonly Manners[]): Manners | undefined {
-    const { protocol, address } = this.manners;
-    const isNew = (other: Manners) => !this.tried.has(JSON.stringify(other));
+  private choose(others: readonly RequestForm[]): RequestForm | undefined {
+    const { protocol, address } = this.form;
+    const isNew = (other: RequestForm) => !this.tried.has(JSON.stringify(other));
     const [next, ...left] = others.filter(
       (other) => isNew(other) && (other.protocol === protocol || !this.protocols.has(other.protocol)),
     );
@@ -105,39 +105,39 @@ export class MannerSearch {
     return next ?? this.left.find(isNew);
   }
 
-  /** The manners in which this question goes on: it may have been a single file that was too large, or one of the calls. */
+  /** The form in which this question goes on: it may have been a single file that was too large, or one of the calls. */
   learnFrom(
     { shortfall, opening }: Pick<ModelAnswer, 'shortfall' | 'opening'>,
-    { messages }: Reading,
-  ): Manners {
-    const { manners, first } = this;
-    const omitted = manners.seesPictures
-      ? manners.refusedPictures
-      : [...new Set([...manners.refusedPictures, ...listPictures(messages).map(({ id }) => id)])];
+    { messages }: Prompt,
+  ): RequestForm {
+    const { form, first } = this;
+    const omitted = form.seesPictures
+      ? form.refusedPictures
+      : [...new Set([...form.refusedPictures, ...listPictures(messages).map(({ id }) => id)])];
     const known = [...first.refusedPictures, ...first.doubtfulPictures];
     const isDoubtful = (id: string) => this.refusals.some(isOwnFault) && !known.includes(id);
     return {
-      ...manners,
+      ...form,
       // Some services read no more of a protocol than the first message.
       isDoubted: first.isDoubted && !messages.some(({ role }) => role === 'assistant'),
-      // What it has refused isn't sent again, while a new picture gets its own try.
+      // Refused pictures aren't sent again, while a new one gets its own try.
       seesPictures: true,
       refusedPictures: omitted.filter((id) => !isDoubtful(id)),
       doubtfulPictures: omitted.filter(isDoubtful),
       readsDocuments: true,
-      calls: manners.calls || first.calls,
-      takesFunctions: manners.takesFunctions || this.misses > 0,
-      // It may let the model write more by now.
-      mostOutputTokens: shortfall === 'limit' ? null : manners.mostOutputTokens,
+      calls: form.calls || first.calls,
+      takesFunctions: form.takesFunctions || this.misses > 0,
+      // The service may let the model write more by now.
+      mostOutputTokens: shortfall === 'limit' ? null : form.mostOutputTokens,
       opening,
     };
   }
 
   /**
-   * Those that the next question begins with. It may have been a picture or a moment that a service didn't like, so only a
-   * second refusal in a row costs it the protocol, unless it has never known that one.
+   * The form that the next question begins with. A service may have disliked a picture or had a bad moment, so only a second
+   * refusal in a row costs it the protocol, unless it has never known that one.
    */
-  returnFrom(learned: Manners): Manners {
+  returnFrom(learned: RequestForm): RequestForm {
     const { first, refusals, service } = this;
     const isForeign =
       !service.known && refusals.some((refusal) => refusal.kind === 'failed' && isUnknownThere(refusal));
