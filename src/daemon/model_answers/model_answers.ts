@@ -282,7 +282,7 @@ export class ModelAnswers {
       const question: Question = {
         ...this.prompt,
         isLast: !next,
-        hasLess: !next && this.steps.length === 0 && this.hasDoubts,
+        hasDoubts: !next && this.steps.length === 0 && this.hasDoubts,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
         tellOfPicture: (picture, reason) => this.showPicture(picture, reason),
@@ -305,7 +305,7 @@ export class ModelAnswers {
         this.candidates.shift();
         await turn.changeModel(next.model);
         if (!isScripted(next.model)) await this.fitModel();
-      } else if (isInVain && question.hasLess && mayHelp('words', failure)) {
+      } else if (isInVain && question.hasDoubts && mayHelp('words', failure)) {
         this.isRefused = true;
         this.repeatEarlier();
       } else {

@@ -91,9 +91,9 @@ function countRequest(request: ModelRequest): number {
 const LONGEST_WAIT = 60;
 const USUAL_WAIT = 2;
 
-/** When the same may be asked once more, in seconds; null where something else is more likely to help. */
-function waitFor(reply: ModelReply, { isLast, hasLess }: Question): number | null {
-  if (reply.kind !== 'failed' || !reply.mayPass || !isLast || (hasLess && mayHelp('words', reply)))
+/** After how many seconds a request is sent once more; null where something else is more likely to help. */
+function waitFor(reply: ModelReply, { isLast, hasDoubts }: Question): number | null {
+  if (reply.kind !== 'failed' || !reply.mayPass || !isLast || (hasDoubts && mayHelp('words', reply)))
     return null;
   const { waitSeconds = USUAL_WAIT } = reply;
   return waitSeconds < LONGEST_WAIT ? waitSeconds : USUAL_WAIT;
@@ -176,7 +176,7 @@ export class ServiceCalls {
     const { baseUrl } = account;
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
     const known = this.knownForms.find(id, candidate, question.signal);
-    const search = new FormSearch(candidate, { baseUrl, own, known, hasLess: question.hasLess });
+    const search = new FormSearch(candidate, { baseUrl, own, known, hasDoubts: question.hasDoubts });
     const heavyDocuments = this.heavyDocuments.get(id) ?? new Set();
     this.heavyDocuments.set(id, heavyDocuments);
     const shorter = new ShorterPrompt(question, heavyDocuments);
@@ -186,7 +186,7 @@ export class ServiceCalls {
       const { prompt } = shorter;
       const request = await this.writeRequest(model, account, search, { ...question, ...prompt });
       const tellOfPictures = () => this.pictureNews.tell(id, prompt, form, pictureRefusal, question);
-      const reply = await this.askOnce(model, request, question, tellOfPictures, hear);
+      const reply = await this.send(model, request, question, tellOfPictures, hear);
       if (reply.kind === 'answered') {
         // Few services tell how much room their models have, and what refuses everything is no want of room.
         if (shorter.refusedTokens < Number.POSITIVE_INFINITY)
@@ -242,7 +242,8 @@ export class ServiceCalls {
     };
   }
 
-  private async askOnce(
+  /** Sends a request, and once more where that is the likeliest to help. */
+  private async send(
     model: CatalogModel,
     request: ModelRequest,
     question: Question,

@@ -94,7 +94,7 @@ export async function summarise(
       functions: [],
       shorten: (room) => ({ instructions, messages: ask(room, order), functions: [] }),
       isLast: true,
-      hasLess: false,
+      hasDoubts: false,
       signal: ending,
       count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
     };
