@@ -21,7 +21,7 @@ interface Service {
 }
 
 /** How often a model may call a function in vain before it has to answer without any. */
-const MOST_MISSES = 2;
+const MOST_UNREADABLE_CALLS = 2;
 
 /** Whether a service may only have been down for a moment, with whatever was sent. */
 const isOwnFault = (refusal: ServiceFailure): boolean =>
@@ -40,7 +40,7 @@ export class FormSearch {
   /** Forms that were still to be tried in the places and protocols before. */
   private readonly left: RequestForm[] = [];
   private readonly refusals: ServiceFailure[] = [];
-  private misses = 0;
+  private unreadableCalls = 0;
 
   constructor(
     private readonly candidate: ModelCandidate,
@@ -70,8 +70,8 @@ export class FormSearch {
 
   /** Null as long as there is anything to try; then the refusal that tells most. */
   goOn(refusal: ServiceFailure, prompt: Prompt): ServiceFailure | null {
-    if (isUnreadableCall(refusal) && this.misses < MOST_MISSES) {
-      this.misses += 1;
+    if (isUnreadableCall(refusal) && this.unreadableCalls < MOST_UNREADABLE_CALLS) {
+      this.unreadableCalls += 1;
       return null;
     }
     this.refusals.push(refusal);
@@ -126,7 +126,7 @@ export class FormSearch {
       doubtfulPictures: omitted.filter(isDoubtful),
       readsDocuments: true,
       calls: form.calls || first.calls,
-      takesFunctions: form.takesFunctions || this.misses > 0,
+      takesFunctions: form.takesFunctions || this.unreadableCalls > 0,
       // The service may let the model write more by now.
       mostOutputTokens: shortfall === 'limit' ? null : form.mostOutputTokens,
       opening,

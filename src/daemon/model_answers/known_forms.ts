@@ -7,14 +7,14 @@ interface Known {
   /** The settings that the latest request was to have. */
   wanted: string;
   since: number;
-  /** How questions go on that were answered in another protocol than the next ones begin with. */
-  waysOut: WeakMap<AbortSignal, RequestForm>;
+  /** The forms of questions that were answered in another protocol than the next ones begin with. */
+  ofQuestions: WeakMap<AbortSignal, RequestForm>;
 }
 
 const describeWanted = ({ reasoningEffort, serviceTier }: ModelCandidate): string =>
   JSON.stringify([reasoningEffort, serviceTier]);
 
-/** In which form models take requests, as far as their refusals have taught it. */
+/** The forms in which models take requests, as far as their refusals have taught them. */
 export class KnownForms {
   private readonly known = new Map<string, Known>();
 
@@ -24,8 +24,8 @@ export class KnownForms {
   find(id: string, candidate: ModelCandidate, question: AbortSignal): RequestForm | undefined {
     const known = this.known.get(id);
     if (!known) return undefined;
-    const { wanted, waysOut } = known;
-    const form = waysOut.get(question) ?? known.form;
+    const { wanted, ofQuestions } = known;
+    const form = ofQuestions.get(question) ?? known.form;
     if (!this.holds(known))
       return { ...form, tuning: 0, takesFunctions: true, mostPictureBytes: null, refusedPictures: [] };
     // The refusal of one effort says nothing of another.
@@ -40,12 +40,12 @@ export class KnownForms {
     question: AbortSignal,
   ): void {
     const known = this.known.get(id);
-    const waysOut = known?.waysOut ?? new WeakMap<AbortSignal, RequestForm>();
-    const isOnWayOut = waysOut.has(question);
-    if (isOnWayOut || next !== form) waysOut.set(question, form);
-    if (isOnWayOut) return;
+    const ofQuestions = known?.ofQuestions ?? new WeakMap<AbortSignal, RequestForm>();
+    const hasOwnForm = ofQuestions.has(question);
+    if (hasOwnForm || next !== form) ofQuestions.set(question, form);
+    if (hasOwnForm) return;
     const since = known && this.holds(known) ? known.since : this.now();
-    this.known.set(id, { form: next, wanted: describeWanted(candidate), since, waysOut });
+    this.known.set(id, { form: next, wanted: describeWanted(candidate), since, ofQuestions });
   }
 
   private holds({ since }: Known): boolean {

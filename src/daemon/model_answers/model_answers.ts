@@ -67,10 +67,11 @@ const SMALLEST_WINDOW = 2048;
 /** The conversation gets so much of the room, however long the instructions are. */
 const LEAST_SHARE = 0.25;
 
-/** Why a reply has told nothing. Some services end an answer without a word of it. */
+/** The failure that another attempt may mend; null once the user has read a part of the answer. */
 function findFailure(reply: ModelReply): ServiceFailure | null {
-  if (reply.kind !== 'answered') return reply;
+  if (reply.kind !== 'answered') return reply.hasSpoken ? null : reply;
   const { shortfall, messages } = reply;
+  // Some services end an answer without a word of it.
   const isEmpty = shortfall === 'silent' || messages.length === 0;
   return shortfall && isEmpty ? { kind: shortfall, hasSpoken: false } : null;
 }
@@ -300,12 +301,11 @@ export class ModelAnswers {
         if (this.isSilent(reply)) reply.shortfall ??= 'silent';
       }
       const failure = findFailure(reply);
-      const isInVain = failure !== null && !failure.hasSpoken;
-      if (isInVain && next) {
+      if (failure && next) {
         this.candidates.shift();
         await turn.changeModel(next.model);
         if (!isScripted(next.model)) await this.fitModel();
-      } else if (isInVain && question.hasDoubts && mayHelp('words', failure)) {
+      } else if (failure && question.hasDoubts && mayHelp('words', failure)) {
         this.isRefused = true;
         this.repeatEarlier();
       } else {

@@ -8,7 +8,7 @@ export type FailureCause =
 /** Causes that are known without any words of the service. */
 type FailureKind = Exclude<ServiceFailure['kind'], 'failed'>;
 
-const words: Readonly<Record<FailureCause, Wording>> = {
+const texts: Readonly<Record<FailureCause, Wording>> = {
   key: {
     zh: '{provider} 不接受所填的密钥，请在供应商设置里检查。',
     en: '{provider} does not accept the key. Check it in the settings of the provider.',
@@ -238,7 +238,7 @@ export function describeFailure({ accounts, ...failure }: ServiceFailure, names:
   if (accounts) {
     return accounts.map(({ name, failure: own }) => `${name}: ${describeFailure(own, names)}`).join('\n');
   }
-  const text = inSystemLanguage(words[causeOf(failure)])
+  const text = inSystemLanguage(texts[causeOf(failure)])
     .replace('{provider}', names.provider)
     .replace('{model}', names.model)
     .replace('{address}', 'address' in failure ? failure.address : '')
