@@ -583,6 +583,19 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
 });
 
+test('a question that comes at a bad moment is asked once more', async () => {
+  let questions = 0;
+  await addOddService((response, { method }) => {
+    if (method === 'POST') questions += 1;
+    if (method !== 'POST' || questions === 1) return response.writeHead(503, { 'retry-after': '1' }).end();
+    const choice = { index: 0, delta: { content: 'Yes.' }, finish_reason: 'stop' };
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    response.end(`data: ${JSON.stringify({ choices: [choice] })}\n\ndata: [DONE]\n\n`);
+  });
+  expect(answerOf(await chat(await openSession(), 'Odd', 'Hello'))).toBe('Yes.');
+  expect(questions).toBe(2);
+});
+
 test('a proxy that gives no connection is named in place of the service, without its password', async () => {
   const proxy = 'http://ada:secret@127.0.0.1:1';
   await addService('Behind', {}, { proxy });
