@@ -93,11 +93,11 @@ function readRefusal(status: number, body = '', retryAfter: string | null = null
 
 function offerTools({ functions, protocol }: ModelRequest) {
   // By itself this protocol makes every argument a required one; others don't know the word.
-  const manner = protocol === 'openai-responses' ? { strict: false } : {};
+  const strictness = protocol === 'openai-responses' ? { strict: false } : {};
   return Object.fromEntries(
     functions.map(({ name, description, parameters }) => [
       name,
-      tool({ description, inputSchema: jsonSchema(parameters), ...manner }),
+      tool({ description, inputSchema: jsonSchema(parameters), ...strictness }),
     ]),
   );
 }
