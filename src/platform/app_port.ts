@@ -3,7 +3,7 @@ import type { WindowPort } from './window_port';
 
 export type AppPathName = 'applicationData' | 'userData' | 'sessionData' | 'temp' | 'home' | 'downloads';
 
-/** What the desktop does by itself for a menu item of this role. */
+/** Menu items whose work the desktop does by itself. */
 export type MenuRole =
   | 'about'
   | 'quit'
@@ -47,7 +47,7 @@ export interface NotificationRequest {
   body: string;
 }
 
-/** What one process of the application uses. A figure that the system doesn't tell is absent. */
+/** The load of one of the application's processes. A figure that the system doesn't tell is absent. */
 export interface ProcessMetrics {
   pid: number;
   /** "Browser" for the host's own process, "Tab" for that of a page, "GPU", or "Utility" for a service. */

@@ -51,7 +51,7 @@ export interface ViewLoadOptions {
 }
 
 /**
- * What keeps a page from doing anything: it has crashed, asks its user something, waits for its server's answer, or its
+ * The reason why a page does nothing: it has crashed, asks its user something, waits for its server's answer, or its
  * scripts never pause.
  */
 export type ViewObstacle = 'crash' | 'question' | 'server' | 'scripts';

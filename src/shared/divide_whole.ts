@@ -5,7 +5,7 @@ export function divideWhole(whole: number, weights: readonly number[]): number[]
   const total = sum(weights);
   const exact = weights.map((weight) => (weight * whole) / total);
   const parts = exact.map(Math.floor);
-  // What is left over goes to the largest remainders.
+  // The rest goes to the largest remainders.
   const byRemainder = exact
     .map((part, index) => ({ index, remainder: part - Math.floor(part) }))
     .sort((left, right) => right.remainder - left.remainder);

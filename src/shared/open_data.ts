@@ -1,4 +1,4 @@
-/** What the application keeps in its data folder, and that folder itself. */
+/** The application's own files and folders in its data folder; the empty name stands for that folder itself. */
 const ownAreas = new Set([
   '',
   'agents',

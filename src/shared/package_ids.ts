@@ -6,7 +6,7 @@ import { CORE_EXTENSION_ID } from './core_extension';
  * version; with `:name` or `/name`, the id of a skill or tool in it.
  */
 
-/** Where the character stands, unless it is one of the first two: those hold the scope's beginning. */
+/** The character's position, unless it is one of the first two: those hold the scope's beginning. */
 export function indexAfterScope(text: string, character: string): number {
   const position = text.indexOf(character, 1);
   return position >= 2 ? position : -1;

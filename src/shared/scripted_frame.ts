@@ -1,6 +1,6 @@
 /**
- * Where the frames of a window that may run scripts find the page that takes these in. The host answers there, and
- * nobody else would. A frame that showed the file itself could not load itself anew.
+ * The address at which a window's frames find the page that takes in whatever may run scripts. Only the host answers
+ * there. A frame that showed the file itself could not load itself anew.
  */
 export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
 

@@ -10,7 +10,10 @@ const OTHER_KINDS: readonly RegExp[] = [
   /babbage|davinci|turbo-instruct/i,
 ];
 
-/** What the model's service says of it, each in its own way; undefined where it says nothing that decides it. */
+/**
+ * Whether the model's service says that one can talk to it, each service in its own way; undefined where nothing
+ * decides it.
+ */
 function isToldToTalk({ type, capabilities, architecture, supportedGenerationMethods }: ProviderModelObject) {
   const abilities = recordOf(capabilities);
   const kind = String(abilities.type ?? type);

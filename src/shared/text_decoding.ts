@@ -18,7 +18,7 @@ const WESTERN = 'windows-1252';
 /** Single signs among the letters of plain English; so many together are another region's words. */
 const LATIN = /^windows-125[02478]$/;
 const OTHER_WORDS = /(?!(.)\1{3})[^\0-\x7f]{4}/;
-/** What no text has, whatever its encoding. */
+/** Control characters, which no text has in any encoding. */
 const CONTROLS = /(?!\s)\p{Cc}/u;
 
 /** Whether most of its special signs are Unicode: a text that was cut off, or has a damage, would be spoiled as another one. */

@@ -84,7 +84,7 @@ export function inferModelWireProtocol(
     return declared || firstOffered;
   }
 
-  // What the service itself says weighs more than what somebody once declared.
+  // The service's own word weighs more than what somebody once declared.
   const endpoints = [...normalizedSet(model.nativeEndpoints ?? [])];
   const byEndpoint = ENDPOINT_SIGNS.find(([, pattern]) => endpoints.some((text) => pattern.test(text)));
   if (byEndpoint) return byEndpoint[0];

@@ -39,7 +39,7 @@ interface DriverAppOptions {
   setDockTile(tile: Protocol.Browser.SetDockTileRequest): void;
 }
 
-/** What the application drives besides itself. */
+/** The driver's other parts, as far as the application steers them. */
 interface DesktopParts {
   windows: Pick<
     DriverWindows,

@@ -138,7 +138,7 @@ it.skipIf(process.platform === 'win32')(
     expect(await first.end).toBe(0);
     await successor.saysLine('stored 1');
 
-    // What a page has just stored outlives an orderly end.
+    // Values that a page has just stored outlive an orderly end.
     successor.process.kill('SIGTERM');
     expect(await successor.end).toBe(0);
     const next = startHost();

@@ -89,7 +89,7 @@ export class FakeWindow implements WindowPort {
   isFocused = false;
   keepsPageHidden = true;
   display: Display | undefined;
-  /** What the window was told, in order. */
+  /** The calls that changed the window, the first one first. */
   readonly calls: string[] = [];
   private title: string;
   private position: { x: number; y: number };

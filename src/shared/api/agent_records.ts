@@ -29,7 +29,7 @@ export interface Agent {
   skillRefs?: AgentReference[];
   toolRefs?: AgentReference[];
   roleModelRefs?: AgentReference[];
-  /** What other agents say of this one. */
+  /** Other agents' words for this one. */
   peerTags?: { tag: string; fromName?: string; fromAvatar?: string }[];
   [member: string]: unknown;
 }

@@ -8,7 +8,7 @@ export interface AppUpdateClientInfo {
   packageKey: string;
   /** A newer version that was installed and didn't start. */
   failedVersion?: string;
-  /** What the last check found, for windows that didn't hear of it. */
+  /** The last check's result, for windows that didn't hear of it. */
   available?: AppUpdateCheckResult;
   /** The version whose parts lie ready. */
   downloadedVersion?: string;

@@ -12,7 +12,7 @@ export function validateRelayPort(port: number): boolean {
   return Number.isInteger(port) && port >= MIN_RELAY_PORT && port <= MAX_RELAY_PORT;
 }
 
-/** Where the relay extension connects to; what is unusable gives way to the default. */
+/** The address to which the relay extension connects; an unusable port or host gives way to the default. */
 export function buildRelayWsUrl(port = DEFAULT_RELAY_PORT, host = DEFAULT_RELAY_HOST): string {
   const usablePort = validateRelayPort(port) ? port : DEFAULT_RELAY_PORT;
   return `ws://${host.trim() || DEFAULT_RELAY_HOST}:${usablePort}${DEFAULT_RELAY_WS_PATH}`;

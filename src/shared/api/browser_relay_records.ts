@@ -65,7 +65,7 @@ export interface BrowserRelayConfig {
   extensionVersion: string | null;
 }
 
-/** What the relay extension needs to connect. */
+/** The address and token with which the relay extension connects. */
 export interface BrowserRelayPairingInfo {
   host: string;
   port: number;

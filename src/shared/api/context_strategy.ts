@@ -1,4 +1,4 @@
-/** What a form shows as long as nothing else was chosen. */
+/** The context window that a form shows as long as no other was chosen. */
 export const USUAL_WINDOW_TOKENS = 200_000;
 
 export const CONTEXT_SCHEME_IDS = [

@@ -1,8 +1,8 @@
 import { isRecord, type JsonRecord } from './json_record';
 
 /**
- * What is known of a failure beside its message. The message is for people and logs; whatever has to tell failures
- * apart reads these. They cross the bridge with it.
+ * A failure's details beside its message. The message is for people and logs; whatever has to tell failures apart
+ * reads the details, which cross the bridge with it.
  */
 export interface FailureDetails {
   /** The most exact name that the failure has: `SESSION_BUSY`, `failed_precondition` or `ECONNRESET`. */
@@ -90,7 +90,7 @@ function causeOf(error: JsonRecord): unknown {
   return error.cause ?? (Array.isArray(error.errors) ? error.errors[0] : undefined);
 }
 
-/** What a signal with a time limit ends a call with. */
+/** Whether a call failed because its signal's time was over. */
 export const isTimeOut = (error: unknown): boolean => error instanceof Error && error.name === 'TimeoutError';
 
 /** The details of any thrown value, from the host's own failures to a text. Only those that there are. */
@@ -111,7 +111,7 @@ export function failureDetails(error: unknown): FailureDetails {
   };
 }
 
-/** What is kept or passed on with its code, as people read it. */
+/** The words for people in a message that was kept or passed on with its code. */
 export const withoutCode = (text: string): string => failureDetails(text).explanation || text;
 
 const CONNECTION_CODES: ReadonlySet<string> = new Set([

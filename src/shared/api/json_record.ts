@@ -29,7 +29,7 @@ export function textOf(record: JsonRecord, ...names: string[]): string {
   return '';
 }
 
-/** What a JSON text holds, or nothing when it is none. */
+/** The value in a JSON text, or nothing when the text holds none. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

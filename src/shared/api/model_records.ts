@@ -34,7 +34,7 @@ export interface ModelServiceTier {
   description?: string;
 }
 
-/** What the daemon knows of a model. */
+/** A model's limits and abilities, as far as the daemon knows them. */
 export interface ModelCapabilities {
   maxContextTokens?: number;
   supportsVision?: boolean;

@@ -1,4 +1,4 @@
-/** What the desktop gives the bridge script of a page: the page's end of the bridge. */
+/** The page's end of the bridge, which the desktop gives to the page's bridge script. */
 export interface PageTransport {
   operatingSystem: string;
   invoke(channel: string, payload: unknown): Promise<unknown>;

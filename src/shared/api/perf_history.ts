@@ -31,7 +31,7 @@ export interface PerfFrameBucket {
   maxFrameMs: number;
   dropRatio: number;
   tier: FrameTier;
-  /** What the display could show. */
+  /** The most that the display could show. */
   ceilingFps?: number;
 }
 

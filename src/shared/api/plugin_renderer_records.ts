@@ -14,7 +14,6 @@ export interface PluginRendererAsset {
   pluginId: string;
 }
 
-/** Where the renderer is shown. */
 interface PluginRendererContext {
   spaceId?: string | null;
   teamId?: string | null;

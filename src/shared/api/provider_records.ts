@@ -148,9 +148,9 @@ export type ProviderTestFailure = 'key' | 'down' | 'foreign' | 'certificate';
 
 export interface ProviderTestResult {
   success: boolean;
-  /** Where the daemon knows. */
+  /** Absent when the daemon doesn't know it. */
   cause?: ProviderTestFailure;
-  /** Where the service was found, when it wasn't quite at the address that was asked. */
+  /** The service's real address, when it wasn't quite the one that was asked. */
   baseUrl?: string;
   /** The origin of somebody else to whom the service sends its callers. */
   movedTo?: string;

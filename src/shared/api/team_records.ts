@@ -159,13 +159,13 @@ export interface ScheduleRun {
 
 export type ConnectorCapability = 'tools' | 'ingress' | 'reply';
 
-/** What links a project group to a channel outside. */
+/** A project group's link to a channel outside. */
 export interface TeamConnector {
   teamId?: string;
   id: string;
   name?: string;
   pluginId?: string;
-  /** Where it listens; texts, and whatever else the user has written. */
+  /** The place at which the connector listens; texts, and whatever else the user has written. */
   scopeConfig?: JsonRecord;
   enabled?: boolean;
   ingressEnabled?: boolean;
@@ -228,7 +228,7 @@ export interface TeamAgentSession {
   fileScope?: string[];
 }
 
-/** What the space that nobody has named is called, by the language in which it was made. */
+/** The names of the space that nobody has named, by the language in which it was made. */
 export const defaultSpaceNames = { zh: '默认空间', en: 'Default space' };
 export const isDefaultSpaceName = (name: string): boolean => Object.values(defaultSpaceNames).includes(name);
 

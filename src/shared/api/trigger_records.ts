@@ -1,4 +1,4 @@
-/** What a scheduled trigger does and when. */
+/** A trigger that sets off at certain times. */
 export interface CreateTriggerInput {
   name: string;
   enabled: boolean;

@@ -163,7 +163,7 @@ export interface RecentSkillCall {
   status?: string;
 }
 
-/** One source of what a model is given. */
+/** A source of a model's context, and how much of it comes from there. */
 export interface ContextItem {
   key: string;
   label: string;

@@ -1,4 +1,7 @@
-/** What the host keeps of the user for every window; other writers' members stay in the same record. */
+/**
+ * The names and the picture that the user has chosen, which the host keeps for every window; other writers' members
+ * stay in the same record.
+ */
 export interface UserPreferences {
   nickname?: string;
   avatar?: string;

@@ -1,4 +1,4 @@
-/** What a window's page may know of its own window. */
+/** A window as its own page may know it. */
 export interface WindowConfig {
   windowId: string;
   /** Empty while there is no daemon. */
@@ -37,7 +37,7 @@ export interface FilePreviewPayload {
   [member: string]: unknown;
 }
 
-/** What a plugin renderer is asked to show. */
+/** The file, record or text that a plugin renderer is asked to show. */
 export interface RendererTarget {
   uri?: string;
   path?: string;
@@ -68,7 +68,7 @@ export interface PluginRendererPayload {
  */
 export interface LeavingQuestion {
   id: number;
-  /** What all windows would lose; absent while the host still finds that out. */
+  /** The unsaved work in all windows, by name; absent while the host still finds that out. */
   lost?: string[];
   /** The daemon ends, too, and agents are at work. */
   endsWork?: boolean;
@@ -76,12 +76,12 @@ export interface LeavingQuestion {
 
 export interface LeavingAnswer {
   id: number;
-  /** What the page itself would lose. */
+  /** The unsaved work in the page itself, by name. */
   lost?: string[];
   /** Since the user has done anything in the page. */
   unusedMs?: number;
   /** Since he has written there, be it kept or not; absent while he hasn't. */
   unwrittenMs?: number;
-  /** What the user says to all of it. */
+  /** The user's answer for all windows. */
   mayLeave?: boolean;
 }

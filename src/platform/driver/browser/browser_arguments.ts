@@ -17,7 +17,7 @@ const DISABLED_FEATURES = [
   'AutofillServerCommunication',
   'InterestFeedContentSuggestions',
   'MediaRouter',
-  // It asks the browser's maker for the time.
+  // This one asks the browser's maker for the time.
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
   'Translate',
@@ -32,7 +32,7 @@ function isRoot(): boolean {
   return process.getuid?.() === 0;
 }
 
-/** What every start of the browser gets, also one that only hands over to the running browser. */
+/** The arguments of every start of the browser, also of one that only hands over to the running browser. */
 export function sharedArguments(settings: BrowserSettings): string[] {
   return [
     `--user-data-dir=${settings.profilePath}`,
@@ -59,7 +59,7 @@ export function languageArguments(
   return [`--accept-lang=${[...languages].join()}`];
 }
 
-/** What holds for every browser that the host drives. */
+/** The arguments of every browser that the host drives. */
 const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -69,7 +69,7 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--disable-client-side-phishing-detection',
   '--disable-component-extensions-with-background-pages',
   '--disable-component-update',
-  // It asks its maker for some updates and for accounts all the same, through the user's proxy too.
+  // The browser asks its maker for some updates and for accounts all the same, through the user's proxy too.
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
   '--disable-default-apps',
@@ -119,7 +119,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
 }
 
 export interface ViewBrowserSettings extends BrowserSettings {
-  /** What the browser calls itself when it has windows. */
+  /** The browser's name for itself when it has windows. */
   userAgent: string;
   /** A proxy's address, and what goes past it. */
   proxy?: { server: string; bypass: string };

@@ -85,7 +85,7 @@ export class BrowserProcess {
 
   /** Opens an empty page in a window of its own. */
   openPage(): Promise<BrowserPage> {
-    // One after another, because nothing else tells which page belongs to which request.
+    // Pages open one after another, because nothing else tells which page belongs to which request.
     const opening = this.lastOpening.then(() => this.openNextPage());
     this.lastOpening = opening.catch(() => undefined);
     return opening;

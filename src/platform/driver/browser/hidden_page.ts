@@ -6,7 +6,7 @@ import type { BrowserPage } from './launched_browser';
 /** An address of its own keeps the permissions of this page from all others. Nothing is ever asked there. */
 const ORIGIN = 'http://workshop.localhost';
 
-/** What lies on a clipboard: Base64 by type. */
+/** Base64 by media type. */
 type ClipboardContent = Record<string, string>;
 
 /**

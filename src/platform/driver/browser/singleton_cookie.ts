@@ -11,6 +11,6 @@ export function restoreSingletonCookie(profilePath: string): void {
     const cookie = readlinkSync(join(profilePath, 'SingletonCookie'));
     symlinkSync(cookie, join(dirname(socket), 'SingletonCookie'));
   } catch {
-    // It is still there, as nearly always, or this system needs none.
+    // The link is still there, as nearly always, or this system needs none.
   }
 }

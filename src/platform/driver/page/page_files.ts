@@ -24,7 +24,7 @@ interface PageEvent {
   stopImmediatePropagation(): void;
 }
 
-/** What the script uses of a page's global object; host code compiles without the browser's types. */
+/** The members of a page's global object that the script uses; host code compiles without the browser's types. */
 export interface FileGlobals {
   Event: new (name: string, options: object) => object;
   DragEvent: new (name: string, options: object) => object;

@@ -1,4 +1,4 @@
-/** What the watch tells the host. */
+/** News from the watch in a page for the host. */
 export type WatchReport =
   | { kind: 'view'; view: WindowView }
   /** The keys of a menu item, as `keysOf` of menu_keys writes them. */
@@ -262,7 +262,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   // A page that writes itself anew removes every listener, also those that aren't its own.
   new page.MutationObserver(() => {
     listen();
-    // It may have taken the focus in the same moment.
+    // The page may have taken the focus in the same moment.
     if (isGuest && page.document.hasFocus()) noteFocus();
   }).observe(page.document, { childList: true });
 

@@ -64,11 +64,11 @@ function listSockets(folder: string): number[] {
 interface InstanceEvents {
   /** Another start found this instance. */
   onSecondInstance(): void;
-  /** It would like to take this one's place, and waits for its end or its refusal. */
+  /** Another start would like to take this instance's place, and waits for its end or its refusal. */
   onSuccessor(build: string, refuse: () => void): void;
 }
 
-/** One that only knocks leaves without a word; one that wants the place names its build and stays on the line. */
+/** A start that only knocks leaves without a word; one that wants the place names its build and stays on the line. */
 function hearNewcomer(connection: Socket, { onSecondInstance, onSuccessor }: InstanceEvents): void {
   let words = '';
   connection
@@ -120,7 +120,7 @@ export function lockInstance(userDataPath: string, events: InstanceEvents): bool
       process.once('exit', () => {
         // Closing removes it by the name that it was given.
         if (existsSync(userDataPath)) callSocket(userDataPath, name, () => server.close());
-        // It stayed until now, to keep its number from whoever had seen no later one yet.
+        // The socket before this one stayed until now, to keep its number from whoever had seen no later one yet.
         remove(latest);
       });
       return true;

@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { StringSealer } from '../../app_port';
 
 /**
- * Where the system keeps one secret text for the application. Both fail when it can't be reached or stays
+ * The system's place for one secret text of the application. Both functions fail when it can't be reached or stays
  * locked.
  */
 export interface KeyStore {
@@ -52,7 +52,7 @@ export class KeychainSealer implements StringSealer {
     let kept = store.read();
     if (!kept) {
       store.write(randomBytes(KEY_LENGTH).toString('base64'));
-      // What was sealed must be readable later, so only a key that comes back is used.
+      // Sealed texts must be readable later, so only a key that comes back from the keychain is used.
       kept = store.read();
     }
     const key = Buffer.from(kept ?? '', 'base64');

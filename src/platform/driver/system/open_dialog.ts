@@ -79,7 +79,7 @@ function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): str
   ];
 }
 
-/** What these programs' kits say to developers, whether anything failed or not. */
+/** Lines that these programs' kits print for developers, whether anything failed or not. */
 const KIT_WARNINGS = /^(?:\(\S+:\d+\): |\t).*\n?/gm;
 
 let openDialog = new AbortController();

@@ -3,7 +3,7 @@ import type { CDPSession } from 'puppeteer-core';
 import type { ProcessMetrics } from '../../app_port';
 import { runProgram } from './system_program';
 
-/** Where a program has to be asked for the memory, it is asked this rarely. */
+/** The pause between two looks at the memory, where a program has to be asked for it. */
 const MEMORY_REFRESH_MS = 30_000;
 /** The systems count processor time in steps of 10 ms, so a shorter time tells nothing. */
 const SHORTEST_TIME_MS = 500;

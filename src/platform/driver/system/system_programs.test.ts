@@ -48,9 +48,9 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     fakeProgram('zenity', 'exec sleep 60');
     rmSync(argumentsPath);
     const forgotten = showSystemOpenDialog(request, chooseInBrowser);
-    // It would else read what the next one is to do.
+    // The first program has to have begun: it would else read what the next one is to do.
     await vi.waitFor(() => expect(existsSync(argumentsPath)).toBe(true));
-    // One that can't write its title in the system's language.
+    // A program that can't write its title in the system's language.
     fakeProgram('zenity', '[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /a');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({
       canceled: false,

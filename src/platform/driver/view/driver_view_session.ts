@@ -216,7 +216,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       browser.watchPages(),
       browser.protectPorts(options.protectedPorts),
       downloads.watch(),
-      // One by one, because a refused one would take the others along.
+      // Cookies go in one by one, because a refused one would take the others along.
       ...this.passingCookies
         .splice(0)
         .map((cookie) =>

@@ -172,7 +172,7 @@ it('gives out the addresses of windows and mails, and opens neither', async () =
     await eventually(() => lines.length).toBe(index + 1);
   }
   expect(lines).toEqual(['window /new', 'window /later', 'wants mailto:a@b.c']);
-  // What only looks like the browser's own request for a mail is answered like any other.
+  // A frame that only looks like the browser's own request for a mail is answered like any other.
   await view.runScript(`new Promise((resolve) => {
     const frame = Object.assign(document.createElement('iframe'), { src: 'https://mail.invalid/?%', onload: resolve });
     document.body.append(frame);
@@ -435,7 +435,7 @@ it('goes through the proxy of its partition, logs in there and loads its extensi
   const view = session.createView();
   await view.loadUrl('http://somewhere.example/');
   expect(await view.runScript('document.body.innerText')).toBe('http://somewhere.example/ for ann:secret');
-  // What asks others for the own address does so past a proxy.
+  // A call between browsers asks others for the own address past any proxy, so it may do that only without one.
   const direct = open();
   await direct.loadUrl(site);
   const asks = [];

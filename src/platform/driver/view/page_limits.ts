@@ -1,6 +1,6 @@
 /** Titles, tips and labels: longer than anybody reads. */
 export const LONGEST_TEXT = 1_000;
-/** What a page asks or says in a dialog. */
+/** A page's words in a dialog. */
 export const LONGEST_MESSAGE = 10_000;
 /** No server takes a longer one. */
 export const LONGEST_ADDRESS = 32_768;

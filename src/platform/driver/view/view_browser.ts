@@ -172,7 +172,7 @@ export class ViewBrowser {
       };
       const url = request.url + (request.urlFragment ?? '');
       const isUnique = knowsOpener || request.method !== 'GET';
-      // What its opener has written into an empty window may ask for something first.
+      // Frames that the opener has written into an empty window may ask for something first.
       this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined, isUnique);
       if (!isTaken) void this.closePage(page);
     });
@@ -183,7 +183,7 @@ export class ViewBrowser {
     // While the request waits, the page answers nothing, and whoever takes it would miss its first document.
     session.send('Page.enable').catch(() => undefined);
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }).catch(() => undefined);
-    // It may share its opener's thread, so it must not go on waiting.
+    // The page may share its opener's thread, so it must not go on waiting.
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
   }
 

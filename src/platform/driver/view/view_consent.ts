@@ -35,7 +35,8 @@ export class ViewConsent {
     this.furtherFiles = undefined;
     const input = this.requests.get(mainFrameId);
     if (!input) return;
-    // What led to a document may explain what it does at once, such as to begin a promised download.
+    // The input that led to a document may explain what the document does at once, such as to begin a promised
+    // download.
     input.atMs = performance.now();
     this.last = input;
   }

@@ -33,8 +33,8 @@ const ANSWER_PAUSE_MS = 500;
 const KEPT_ANSWERS = 5;
 
 /**
- * What is asked for a page: its own questions, during which its scripts stand still, and whether it may save
- * files. Without anybody to answer the answer is no, except that the page may be left.
+ * The questions for a page's user: its own ones, during which its scripts stand still, and whether it may save files.
+ * Without anybody to answer the answer is no, except that the page may be left.
  */
 export class ViewDialogs {
   /** The page's scripts stand still from now on. */

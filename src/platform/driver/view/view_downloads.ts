@@ -8,7 +8,7 @@ import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
 
 interface ViewDownloadsOptions {
   root: CDPSession;
-  /** Where files lie until they are complete. */
+  /** Holds files until they are complete. */
   folder: string;
   /** Tells whoever may want the download. Answers whether the page may save it where nobody says. */
   announce(frameId: string, download: DriverDownload): Promise<boolean>;

@@ -5,7 +5,7 @@ import type { ViewClipboard } from './view_clipboard';
 import { findEditCommand, toKeyEvent } from './view_keys';
 import { withinAnswerLimit } from './view_world';
 
-/** What goes to the page itself, and not to what is shown beside it. */
+/** Input for the page itself, and not for what is shown beside it. */
 export type PageInput = Extract<
   BrowserViewInput,
   { kind: 'pointer' | 'wheel' | 'key' | 'composition' | 'text' }
@@ -28,7 +28,7 @@ const POINTER_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseRel
 
 /** Does to a page what users and agents do, in their order. */
 export class ViewInput {
-  /** Where the pointer was last. */
+  /** The pointer's last position. */
   pointer: ViewPoint = { x: 0, y: 0 };
   private earlier: Promise<unknown> = Promise.resolve();
 
@@ -45,7 +45,7 @@ export class ViewInput {
     this.earlier = sending.catch(() => undefined);
     await withinAnswerLimit((await sending).done);
     if (command === 'copy' || command === 'cut') void this.useClipboard((clipboard) => clipboard.bringOut());
-    // It may have been a button that copies.
+    // The press may have been on a button that copies.
     if (input.kind === 'pointer' && input.action === 'up')
       void this.useClipboard((clipboard) => clipboard.watch());
   }

@@ -108,7 +108,7 @@ const KEYS_BY_NAME = new Map<string, PressedKey>(
   Object.entries(NAMED_KEYS).map(([key, [code, keyCode]]) => [key.toLowerCase(), { key, code, keyCode }]),
 );
 
-/** What the system would tell of a key with this name. */
+/** The key with this name, as the system would tell of a press. */
 export function describeKey(name: string): PressedKey {
   const lowerCase = name.toLowerCase();
   const known = KEYS_BY_NAME.get((OTHER_NAMES[lowerCase] ?? name).toLowerCase());

@@ -5,7 +5,7 @@ import type {
 } from '../../../shared/api/browser_view';
 import { LONGEST_ADDRESS, LONGEST_TEXT } from './page_limits';
 
-/** What the script that watches a view's page tells, one at a time. */
+/** News from the script that watches a view's page, one at a time. */
 export type ViewReport =
   | { kind: 'cursor'; cursor: string }
   | { kind: 'tip'; text: string }
@@ -22,7 +22,7 @@ interface ReportPlace {
   pointer: { x: number; y: number } | null;
 }
 
-/** What the host can ask of the script, in each frame by itself. */
+/** The script's tools for the host, in each frame by themselves. */
 export interface ViewWatchTools {
   /**
    * Completes as soon as there is something to tell, with the latest of each kind: a page can't tell more than the
@@ -380,7 +380,7 @@ function watchView(
     const written = control.value.toLowerCase();
     const options = [...control.list.options]
       .filter(({ disabled, value }) => !disabled && value !== '' && value !== control.value)
-      // What is picked has to be whole.
+      // A picked value has to be whole.
       .filter(({ value }) => value.length <= setup.longestText)
       .map(({ value, label }) => ({ value, label: cut(label) }))
       .filter(({ value, label }) => `${value}\n${label}`.toLowerCase().includes(written))
@@ -430,7 +430,7 @@ function watchView(
     { capture: true },
   );
 
-  // What agents read of the page leaves out whatever has been a password, also once it is shown.
+  // Fields that have ever held a password stay out of what agents read of the page, also once it is shown.
   const passwordFields = new WeakSet<PageElement>();
   page.passwordFields = passwordFields;
   const isPassword = (field: PageElement) =>

@@ -26,7 +26,7 @@ export class ViewWindow {
   private sizeTimer: NodeJS.Timeout | undefined;
   private lastSize = '';
   private windowId: number | undefined;
-  /** What the window is told happens in order. */
+  /** All orders to the window so far; the next one waits for them. */
   private orders: Promise<unknown> = Promise.resolve();
   private isGone = false;
 

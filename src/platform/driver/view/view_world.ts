@@ -41,7 +41,7 @@ export class ViewWorld {
   private main: World | undefined;
   /** The document that each frame shows now. */
   private readonly documents = new Map<string, object>();
-  /** Where the last picker was reported from. */
+  /** The document that reported the last picker. */
   private pickerWorld: World | undefined;
   /** Why there is no page. */
   absence: string | undefined;
@@ -159,7 +159,7 @@ export class ViewWorld {
     try {
       return { result: await this.call(world, expression, returnByValue), session: world.session };
     } catch (error) {
-      // One that was destroyed meanwhile may have run already.
+      // A call whose document was destroyed meanwhile may have run already.
       if (!isContextLost(error) || messageOf(error).includes('destroyed')) throw error;
       // The document went away before it heard of this.
       if (this.main === world) this.main = undefined;
@@ -197,7 +197,7 @@ export class ViewWorld {
   }
 }
 
-/** What a script of the host's has failed with: its own message, without places in a source that nobody has. */
+/** The failure of one of the host's scripts: its own message, without places in a source that nobody has. */
 class PageError extends Error {
   constructor({ exception, text }: Protocol.Runtime.ExceptionDetails) {
     const description = exception?.description;

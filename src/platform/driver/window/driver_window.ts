@@ -17,7 +17,7 @@ interface DriverWindowOptions extends WindowOptions {
 
 type WindowState = Protocol.Browser.WindowState;
 
-/** What the window system puts around a window: edges and a title bar. The browser doesn't know of it. */
+/** The frame that the window system puts around a window: edges and a title bar. The browser doesn't know of it. */
 const [EDGE, TITLE_BAR] = [8, 32];
 
 /**
@@ -35,7 +35,7 @@ function readIcon(path: string | undefined): string {
   }
 }
 
-/** Where the contents of a window can lie on a screen, with the frame around them. */
+/** The part of a screen in which a window's contents can lie, so that the frame around them has room. */
 const freeAreaOf = (screen: Protocol.Emulation.ScreenInfo) => ({
   left: screen.availLeft + EDGE,
   top: screen.availTop + TITLE_BAR,
@@ -43,7 +43,7 @@ const freeAreaOf = (screen: Protocol.Emulation.ScreenInfo) => ({
   height: screen.availHeight - TITLE_BAR - EDGE,
 });
 
-/** One window of the browser. What it is told to do happens in order, once the window is there. */
+/** One window of the browser. Its orders are carried out one after another, once the window is there. */
 export class DriverWindow implements WindowPort {
   readonly page: DriverPage;
   readonly focused = new Emitter<[]>();
@@ -60,7 +60,7 @@ export class DriverWindow implements WindowPort {
   isFocused = false;
   display: Display | undefined;
   private state: WindowState = 'normal';
-  /** What a minimised or hidden window goes back to. */
+  /** For a minimised or hidden window. */
   private stateToRestore: WindowState = 'normal';
   private position: { x: number; y: number };
   private contentSize: Size;

@@ -5,7 +5,7 @@ export interface Size {
 
 /** How small a window may get, as far as the screen has room and the window system agrees. */
 export class MinimumSize {
-  /** What was too small when the window settled last. */
+  /** The window's size when it settled last, if that was too small. */
   private smallSize: Size | undefined;
 
   constructor(private readonly minimum: Size) {}

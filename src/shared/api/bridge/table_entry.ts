@@ -6,9 +6,9 @@ type ForwardedArguments<Payload> = [Payload] extends [void]
     : [payload: Payload];
 
 /**
- * What a request changes of what the application's windows show. `reads`: nothing. `announced`: something that the other
- * windows hear of, by the daemon, the host or the page itself. `unannounced`: something that nobody tells them, so the page
- * has them read again. `own`: something of this window alone, or of none.
+ * A request's effect on what the application's windows show. `reads`: none. `announced`: a change that the other
+ * windows hear of, by the daemon, the host or the page itself. `unannounced`: a change that nobody tells them, so the
+ * page has them read again. `own`: a change to this window alone, or to none.
  */
 export type Effect = 'reads' | 'announced' | 'unannounced' | 'own';
 

@@ -26,7 +26,6 @@ interface ChatOutgoingContent {
   text: string;
 }
 
-/** What a turn sends to the daemon. */
 interface ChatTransport {
   userPrompt: string;
   attachmentIds: string[];

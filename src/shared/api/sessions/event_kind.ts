@@ -1,6 +1,6 @@
 import { type AgUiEventType, mapEventTypeToAgUiType } from './event_types';
 
-/** What an event can tell a conversation. Streams report the same under several names; here it has one. */
+/** All kinds of event that a conversation tells apart. Streams report the same under several names; here it has one. */
 const STREAM_EVENT_KINDS = [
   'turn_started',
   'turn_completed',

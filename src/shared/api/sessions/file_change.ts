@@ -7,7 +7,7 @@ export interface DiffRow {
   newLine?: number;
 }
 
-/** What becomes of a file once a call may run: the member `fileChange` of what its approval is about. */
+/** The change that a call makes to a file once it may run: the member `fileChange` of its approval's target. */
 export interface FileChange {
   /** For a text that is no file, what the user knows it by. */
   path: string;

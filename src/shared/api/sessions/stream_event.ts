@@ -68,7 +68,7 @@ export interface AgUiStreamEvent {
 /** An event as a window receives it: relayed and reduced events have only some of the fields. */
 export type DeliveredStreamEvent = Partial<AgUiStreamEvent> & { eventType: string };
 
-/** What the daemon may send, at the top level, in the payload text or in both. */
+/** The fields that the daemon may send, at the top level, in the payload text or in both. */
 interface RawFields {
   type?: string | null;
   aguiType?: string | null;
