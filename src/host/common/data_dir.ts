@@ -13,7 +13,7 @@ export function resolveReraviziVataDir(environment: NodeJS.ProcessEnv = process.
   );
   const name = isSit ? '.tessarin-sit' : '.tessarin';
   const folder = join(homeFolder(environment), name);
-  // Where the folder of a shell once decided, what has been stored there stays in use.
+  // Data from the time when a shell's `HOME` decided stays in use.
   const earlier = join(environment.HOME || homedir(), name);
   return !existsSync(folder) && existsSync(earlier) ? earlier : folder;
 }

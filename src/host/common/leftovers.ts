@@ -1,7 +1,7 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** Where the host replaces files, inside the data directory. */
+/** The folders in the data directory in which the host replaces files. */
 const FOLDERS = ['.', 'core', 'logs', 'bin', 'runtime', 'runtime/renderer', 'plugin/datas/@tessarin.core'];
 const ID = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}';
 /** Files that had not got their names yet, and folders in which an interface was unpacked. */

@@ -31,7 +31,7 @@ export interface HttpExchange {
 type Print = (...values: unknown[]) => void;
 export type ConsoleLike = Record<LogLevel | 'log', Print>;
 
-/** What users may have written stands in logs, so they are for their owner, and not for ever. */
+/** Logs may hold users' own words, so they are for their owner, and not for ever. */
 export const LOG_FILE_MODE = 0o600;
 export const KEPT_LOG_MS = 14 * 24 * 3600 * 1000;
 

@@ -1,4 +1,4 @@
-/** Where no port can stand, a slash may belong to the password. */
+/** The login in an address. Where no port can stand, a slash may belong to the password. */
 const credentialsPattern =
   /((?:https?|socks5h?):\/\/(?!\[)[^:/?#\s]*):(?:[^/?#\s]+|(?!\d*(?:[/?#\s]|$))\S{1,256})@/gi;
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 
-/** Where the desktop keeps the windows' storage, and where earlier versions kept it. */
+/** The folder of the windows' storage, and those that earlier versions used. */
 interface ProfileResolution {
   userDataDir: string;
   isSit: boolean;
@@ -72,7 +72,7 @@ function shouldMigrateLegacyProfile(legacyDir: string, targetDir: string): boole
   return resolve(legacyDir) !== resolve(targetDir) && existsSync(legacyDir) && !existsSync(targetDir);
 }
 
-/** What of an earlier installation moves into the profile: one folder, one partition or nothing. */
+/** The part of an earlier installation that moves into the profile: one folder, one partition or nothing. */
 export function chooseMigrationSources(
   profile: ProfileResolution,
   folders: ProfileFolders,

@@ -30,7 +30,7 @@ function allowMediaPermission(request: PermissionRequest, isTrustedUrl: AddressC
   );
 }
 
-/** What the main frame of an own page may do besides: copy, and show an image or a video on the whole screen. */
+/** Further rights of an own page's main frame: to copy, and to show an image or a video on the whole screen. */
 const PLAIN_PERMISSIONS = ['clipboard-sanitized-write', 'fullscreen'];
 
 export function registerAudioCapturePermission(session: SessionPort, isTrustedUrl: AddressCheck): void {

@@ -300,7 +300,8 @@ export function runHost(platform: Platform, options: HostOptions): void {
 
   const comeForward = async (window: WindowPort) => {
     const binding = state.windowBindings.get(window.page.id);
-    // Where no program may restore it, it comes back as a hidden one does. With unsaved work it asks for the user's click.
+    // A minimised window that no program may restore comes back as a hidden one does. With unsaved work it asks for
+    // the user's click.
     const canBeginAnew = window.isMinimized && !window.keepsPageHidden;
     if (canBeginAnew && binding && !(await unsavedWork.isIn(binding))) window.hide();
     if (window.isMinimized) window.restore();
@@ -334,7 +335,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     void endApplication();
   });
   app.successorArrived.subscribe((refuse, isSameBuild) => {
-    // It goes on with this one's end, and nothing may be asked or shown for it.
+    // The successor goes on when this application has ended, and nothing may be asked or shown for it.
     if (state.isAppShuttingDown) return;
     if (isSameBuild && !leaving) refuse();
     // Whoever quits knows what goes on; whoever starts another build may not.

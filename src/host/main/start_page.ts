@@ -1,6 +1,6 @@
 /**
- * What a window shows until the interface is there: nothing but the colour of the theme, which the interface keeps in
- * the storage that all pages from files share. In any other colour each start would flash.
+ * A window's page until the interface is there: nothing but the colour of the theme, which the interface keeps in the
+ * storage that all pages from files share. In any other colour each start would flash.
  */
 export const START_PAGE = `<!doctype html>
 <title>tessarin</title>

@@ -10,7 +10,7 @@ const escapes: readonly [from: string, to: string][] = [
   ["'", '&#39;'],
 ];
 
-/** What could not be had: the interface's pages, or a folder or profile without which nothing starts. */
+/** The part that could not be had: the interface's pages, or a folder or profile without which nothing starts. */
 type MissingPart = 'interface' | 'folders';
 
 /** No window has said yet which language it shows, so the page says everything in both. */

@@ -41,7 +41,7 @@ function showScriptedFrame(page: PagePort, event: FrameNavigationEvent, url: str
   return true;
 }
 
-/** Where the pages of our windows may go, and where every other address goes instead. */
+/** The addresses to which the pages of our windows may go; it opens every other one elsewhere, or refuses it. */
 export class WindowNavigation {
   constructor(private readonly options: NavigationOptions) {}
 

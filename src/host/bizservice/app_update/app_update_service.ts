@@ -36,7 +36,7 @@ import { downloadAndVerify, failedDownload } from './package_download';
 import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
 import { describeRequestFailure } from './update_request';
 
-/** What an update ends for a moment. */
+/** The parts that an update ends for a moment. */
 interface EndingParts {
   application?: boolean;
   pages?: boolean;
@@ -48,7 +48,7 @@ interface AppUpdateServiceOptions {
   windows: Pick<WindowsPort, 'getAll'>;
   storage: UserPrefsStorage;
   dataDir: string;
-  /** What became of the updates that were installed. */
+  /** The record of how installed updates have done. */
   trial: UpdateTrial;
   environment?: NodeJS.ProcessEnv;
   showItemInFolder(path: string): void;
@@ -73,7 +73,7 @@ export class AppUpdateService {
   private pending: DeltaUpdate | undefined;
   private staged: StagedDelta | undefined;
   private runningDownload: Promise<AppUpdateDownloadResult> | undefined;
-  /** What an update made of this run of the host. */
+  /** The version that an update made of this run of the host. */
   private appliedVersion: string | undefined;
   private readonly environment: NodeJS.ProcessEnv;
 
@@ -138,7 +138,7 @@ export class AppUpdateService {
     if (result.status === 'available' && result.remoteVersion) {
       const delta = finding?.delta;
       this.pending = delta;
-      // What an earlier check found would bring another version than the one on offer.
+      // Parts from an earlier check would bring another version than the one on offer.
       if (!isDeepStrictEqual(this.staged?.delta, delta)) this.staged = undefined;
       const { mode, deltaSize, deltaComponents, restartRequired, applyStrategy } = result;
       this.broadcast(pushesBridge.onAppUpdateAvailable, {

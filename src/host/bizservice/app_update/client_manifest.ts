@@ -9,7 +9,7 @@ type Artifact = NonNullable<AppUpdateCheckResult['artifact']>;
 
 const APP_UPDATE_SCHEMA_VERSION = 1;
 
-/** What a channel of the update server offers: one package for each platform. */
+/** The offer of one channel of the update server: one package for each platform. */
 interface ClientUpdateManifest {
   channel: AppUpdatePrefs['channel'];
   version: string;

@@ -13,7 +13,7 @@ import { isHttpUrl, isSha256Hex } from './update_request';
 
 const DELTA_MANIFEST_TIMEOUT_MS = 10_000;
 
-/** What a client has to replace to become the next version. */
+/** The parts that a client has to replace to become the next version. */
 export interface DeltaUpdate {
   version: string;
   components: DeltaUpdateComponent[];

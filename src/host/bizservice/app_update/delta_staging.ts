@@ -9,7 +9,7 @@ import type { DeltaUpdateComponent } from './delta_manifest';
 
 const TRANSFER_IDLE_LIMIT_MS = 300_000;
 
-/** What arrived is not what the manifest promised. */
+/** A part of the update arrived otherwise than its manifest promised. */
 export class DamagedComponentError extends Error {}
 
 /** Fetches the parts of an update into the folder; each gets its name once it has proved good. */

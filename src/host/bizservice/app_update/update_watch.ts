@@ -12,7 +12,9 @@ const LONGEST_LOAD_MS = 30_000;
 const LATE_MS = 15_000;
 const NEVER = { renderer: Number.POSITIVE_INFINITY, daemon: Number.POSITIVE_INFINITY };
 
-/** What a window shows. A part of the interface that can't be fetched leaves a failure in its place. */
+/**
+ * Tells in a page what its window shows. A part of the interface that can't be fetched leaves a failure in its place.
+ */
 const LOOK = `{
   const page = document.getElementById('app');
   document.readyState !== 'complete' ? 'unfinished'
@@ -102,7 +104,7 @@ export class UpdateWatch {
     return loading;
   }
 
-  /** One that never answered gives way when it is to start again; the user may only have been impatient. */
+  /** A new daemon that never answered gives way when it is to start again; the user may only have been impatient. */
   beforeDaemonStart(): void {
     if (this.options.trial.isSuspect('daemon')) this.goBack('doubtful');
   }
@@ -116,7 +118,7 @@ export class UpdateWatch {
 
   onDaemonAnswered(): void {
     this.lateAt.daemon = Number.POSITIVE_INFINITY;
-    // It may have been installed while the one before still runs, which proves nothing.
+    // The new daemon may have been installed while the one before still runs, whose answer proves nothing.
     const { trial } = this.options;
     if (trial.isSuspect('daemon')) trial.prove('daemon');
   }

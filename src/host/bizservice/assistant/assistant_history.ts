@@ -88,7 +88,7 @@ function canonicalMessage(
   };
 }
 
-/** What the model itself was told of a turn that left nothing else to show. */
+/** The model's own messages of a turn that left nothing else to show. */
 function replayedMessages(message: JsonRecord, metadata: JsonRecord): AssistantHistoryMessage[] {
   const replay = message.modelMessages ?? metadata._modelReplayMessages;
   if (!Array.isArray(replay)) return [];

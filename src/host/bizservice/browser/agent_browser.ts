@@ -147,8 +147,8 @@ function hostOf(url: string): string {
 }
 
 /**
- * What an agent does with one request in the tabs of one window. Whoever sends the answer leaves passwords out of it. Each session of an agent keeps to tabs of its own,
- * one for every proxy.
+ * An agent's work on one request in the tabs of one window. Whoever sends the answer leaves passwords out of it. Each
+ * session of an agent keeps to tabs of its own, one for every proxy.
  */
 export class AgentBrowser {
   /** The one that the request works on. */

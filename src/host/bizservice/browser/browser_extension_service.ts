@@ -33,7 +33,7 @@ interface BrowserExtensionServiceOptions {
   download?(url: string): Promise<Uint8Array>;
 }
 
-/** What is not whole yet is no extension. */
+/** Begins the name of a folder that isn't whole yet, and so no extension. */
 const STAGING = '.staging-';
 
 interface InstalledFolder {

@@ -18,7 +18,7 @@ function create() {
     ...test,
     listViews: (): FakeView[] => [...views.sessions.values()].flatMap((session) => session.views),
     urls: () => browser.getState().tabs.map(({ url }) => url),
-    /** What the window has been told since the last time. */
+    /** The states that the window has been told since the last time. */
     async takePushes(): Promise<BrowserTabsState[]> {
       await nextTurn();
       return window.page.sent.splice(0).map(([, state]) => state as BrowserTabsState);
@@ -154,7 +154,7 @@ it('shows the very window that a page has opened, and returns to the page when i
   opened.newWindowRequested.emit('https://new.a.org/');
   await nextTurn();
   expect([browser.getState().tabs.length, browser.getState().activeTabId]).toEqual([5, second?.id]);
-  // One that the user keeps after all still leads back.
+  // A tab that the user keeps after all still leads back.
   Object.assign(opened, { isUnsaved: true, mayBeLeft: false });
   await browser.leaveTab(activeTabId ?? '');
   browser.activateTab(activeTabId ?? '');

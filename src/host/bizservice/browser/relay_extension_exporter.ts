@@ -66,7 +66,7 @@ export function maskRelayPairToken(token: string): string {
 }
 
 /**
- * What the user's own browser needs to serve agents: the relay's port, the token with which its extension pairs,
+ * All that the user's own browser needs to serve agents: the relay's port, the token with which its extension pairs,
  * and the extension itself, copied to where that browser can load it.
  */
 export class RelayExtensionExporter {
@@ -86,7 +86,7 @@ export class RelayExtensionExporter {
     return readPort(readJsonRecord(this.configFile) ?? {});
   }
 
-  /** Where the extension lies, or would go. */
+  /** The folder in which the extension lies, or would go. */
   getLastExportDir(): string {
     return describeKnown(readJsonRecord(this.configFile) ?? {}).lastExportDir ?? this.defaultExportDir;
   }
@@ -244,7 +244,7 @@ function readPort({ port }: JsonRecord): number {
   return typeof port === 'number' && validateRelayPort(port) ? port : DEFAULT_RELAY_PORT;
 }
 
-/** What a file tells beside the token. */
+/** The file's members beside the token. */
 function describeKnown(file: JsonRecord): Omit<RelayConfigRecord, 'encryptedToken' | 'tokenSha256'> {
   const { tokenUpdatedAt, lastExportDir, lastExportedAt } = file;
   return {

@@ -6,7 +6,7 @@ import {
   type StreamEventKind,
 } from '../../../shared/api/sessions/types';
 
-/** What a frame of the daemon means for its stream. */
+/** A frame of the daemon, and its meaning for the stream. */
 export interface ReadFrame {
   event: AgUiStreamEvent;
   isTurnEnd: boolean;
@@ -16,7 +16,7 @@ export interface ReadFrame {
   isHidden?: boolean;
 }
 
-/** What the assistant's page gets to see. */
+/** The kinds of event that the assistant's page gets to see. */
 const ASSISTANT_EVENT_KINDS: ReadonlySet<StreamEventKind> = new Set([
   'thinking_delta',
   'text_delta',

@@ -113,7 +113,7 @@ export function classifyDaemonStartupError(
   return summary ? `${text}\n${daemonTexts(locale).details}${summary}` : text;
 }
 
-/** What a failed start says of an update that brought the daemon. */
+/** The verdict of a failed start on the update that brought the daemon. */
 export function judgeFailedDaemon(rawMessage: string): TrialEnd {
   switch (resolveStartupFailureMetadata(rawMessage).category) {
     case 'DISK_FULL':

@@ -151,7 +151,7 @@ const change = (entityId: string, status: string, revision: number): HubEvent =>
 ];
 const browserFrame = (sessionId: string, image: number): HubEvent => ['browser.frame', { sessionId, image }];
 
-/** What tells the pushes of this table apart. */
+/** The members that tell this table's pushes apart. */
 const summaryOf = ([, value]: Push): string => {
   const { event, ...rest } = value as { event?: Record<string, unknown> };
   const { delta, textDelta, firstSeq, seq, image, sessionId, eventType } = event ?? {};

@@ -15,7 +15,7 @@ const SHORTEST_RECORDING_BYTES = 9600;
 const DEFAULT_STT_TIMEOUT_MS = 30_000;
 
 interface VoiceServiceOptions {
-  /** Where the application's package may hold the speech program. */
+  /** The folder in which the application's package may hold the speech program. */
   resourcesPath: string;
   environment?: NodeJS.ProcessEnv;
   timeoutMs?: number;

@@ -2,7 +2,7 @@ import type { WindowPort } from '../../../platform/window_port';
 import type { AuxiliaryWindowOptions, WindowAdapter } from '../../call/window/window_adapter';
 import type { AppEnvironment, WindowBinding } from './window_binding';
 
-/** What child windows need of the main module. */
+/** The main module's help with child windows. */
 export interface WindowContextDelegate {
   resolveBridgeScriptPath(): string;
   resolveDistIndexPath(): string;

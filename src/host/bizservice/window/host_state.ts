@@ -1,7 +1,7 @@
 import type { WindowPort } from '../../../platform/window_port';
 import type { WindowBinding } from './window_binding';
 
-/** What the whole host knows of its windows and of its own end. Made once by the main module. */
+/** The host's windows and the stage of its own end, for all of its services. Made once by the main module. */
 export class HostState {
   /** By the id of the window's page. */
   readonly windowBindings = new Map<number, WindowBinding>();

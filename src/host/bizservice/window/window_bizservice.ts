@@ -33,7 +33,7 @@ function rendererKey(payload: PluginRendererPayload): string {
   ]);
 }
 
-/** What a page may ask of its own window and of the desktop around it. */
+/** Serves a page's requests about its own window and the desktop around it. */
 export class WindowBizService {
   private delegate: WindowContextDelegate | undefined;
   private readonly filePreviews: ChildWindows<FilePreviewPayload>;

@@ -5,7 +5,7 @@ import type { PageTools } from './page/page_tools';
 
 type CuaCursorAction = 'open' | 'move' | 'click' | 'type' | 'press' | 'scroll';
 
-/** Where an agent acts in a tab, and what it does there. */
+/** The place in a tab at which an agent acts, and what it does there. */
 export interface CuaCursorState {
   /** Once an agent has used the tab. */
   visible: boolean;
@@ -38,7 +38,7 @@ const CURSOR_OVERLAY = {
 interface Drawing {
   overlay: typeof CURSOR_OVERLAY;
   label: string;
-  /** Where the pointer is when the page doesn't show it yet. */
+  /** The place of the pointer when the page doesn't show it yet. */
   from: { x: number; y: number };
   to: { x: number; y: number };
   hasPulse: boolean;

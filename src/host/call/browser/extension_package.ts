@@ -13,7 +13,7 @@ const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
 const ZIP_LOCAL_FILE_HEADER = Buffer.from([0x50, 0x4b, 0x03, 0x04]);
 const UNPACKED_AT_A_STRETCH = 4 * 1024 * 1024;
-/** What small files take besides. */
+/** The room that each file takes beside its content, which counts for small ones. */
 const BYTES_PER_ENTRY = 16 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 45_000;
 const WEBSTORE_UPDATE_ENDPOINT = 'https://clients2.google.com/service/update2/crx';

@@ -291,7 +291,10 @@ function findTypingTarget(
     );
   }
 
-  /** Where else the user could mean: the focused field, the only one, or the only one for long texts. */
+  /**
+   * The field that the user could mean without naming any: the focused one, the only one, or the only one for long
+   * texts.
+   */
   function findObvious(): PageElement | undefined {
     if (ref || selector || placeholder || label || role || name) return undefined;
     const focused = tools.findFocusedEditable();
@@ -332,7 +335,7 @@ interface Writing {
   clear: boolean;
 }
 
-/** What has become of a text; into an editor, or a part of one, it goes by keys. */
+/** The fate of a text; into an editor, or a part of one, it goes by keys. */
 type WritingOutcome = 'written' | 'refused' | 'editor' | 'part';
 
 function writeIntoField(tools: PageTools, { ref, text, clear }: Writing): WritingOutcome {

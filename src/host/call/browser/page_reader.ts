@@ -18,7 +18,7 @@ export interface PageElementSummary {
   text: string;
   /** Of a field whose text is something else, such as an example of what to write. */
   label?: string;
-  /** What stands in a field. */
+  /** The content of a field. */
   value?: string;
   selector: string;
   href?: string;

@@ -26,7 +26,7 @@ const REQUIRED_EXTENSION_DIRS = ['lib', 'icons'];
 const EXCLUDED_EXPORT_DIRS = ['tests', 'node_modules', '.git'];
 const EXCLUDED_EXPORT_FILES = ['.DS_Store', 'package.json', 'package-lock.json', 'bun.lock', 'tsconfig.json'];
 
-/** What is known of a folder that should hold the relay's browser extension. */
+/** The findings about a folder that should hold the relay's browser extension. */
 export interface RelayExtensionValidation {
   sourceDir: string;
   extensionName?: string;
@@ -145,7 +145,7 @@ function copyExtension(source: string, target: string, path = ''): string[] {
     });
 }
 
-/** What was there comes back when the new folder can't take its place. */
+/** The former folder comes back when the new one can't take its place. */
 function swapIntoPlace(staging: string, target: string): void {
   if (!existsSync(target)) {
     moveSync(staging, target);

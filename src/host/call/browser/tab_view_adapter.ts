@@ -7,7 +7,7 @@ import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 import { describeTooltip, showTooltip } from './tab_tooltip';
 
-/** What the owner of a tab learns of its page. */
+/** A page's news for the owner of its tab. */
 export interface TabViewHooks {
   onLoadingStart(): void;
   /** Also after a failure. */

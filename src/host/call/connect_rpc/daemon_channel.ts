@@ -1,4 +1,4 @@
-/** Where the owned daemon listens, and the token of this launch. Never given to the interface. */
+/** The owned daemon's address, and the token of this launch. Never given to the interface. */
 export interface DaemonEndpoint {
   daemonUrl: string;
   token: string;
@@ -20,7 +20,7 @@ export interface StreamSubscription {
 /** For calls to which a living daemon answers at once: whoever waits longer should hear that it hangs. */
 export const PROMPT_ANSWER_MS = 5000;
 
-/** What handlers need of the channel to the daemon; method names are the host's, ending in `Async`. */
+/** The channel to the daemon as handlers use it; method names are the host's, ending in `Async`. */
 export interface DaemonChannel {
   /** Waits for the answer as long as the daemon takes, or for the time that is given. */
   invoke(methodName: string, argument?: unknown, limitMs?: number): Promise<unknown>;

@@ -47,7 +47,7 @@ export function findDaemonFile(app: InstalledApp, options: DaemonSearchOptions =
   return installed ?? candidates.find((path) => existsSync(path)) ?? join(shipped, DAEMON_FILE_NAME);
 }
 
-/** Where an update puts its daemon. */
+/** The path of the daemon that an update has brought. */
 export const resolveInstalledDaemon = (dataDir: string): string => resolve(dataDir, 'bin', DAEMON_FILE_NAME);
 
 /** The copy that an update installed. Deletes one that no longer fits the application. */
@@ -71,7 +71,7 @@ export async function removeDamagedCopy(dataDir: string): Promise<boolean> {
   const executable = resolveInstalledDaemon(dataDir);
   const { sha256 } = readDaemonMeta(dataDir) ?? {};
   const digest = await digestFile(executable);
-  // One that can't be read now is not known to be damaged.
+  // A copy that can't be read now is not known to be damaged.
   if (!sha256 || digest === '' || digest === sha256.toLowerCase()) return false;
   removeQuietly(executable);
   removeQuietly(resolveDaemonMetaPath(dataDir));
@@ -114,6 +114,6 @@ function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // It stays and is judged again at the next search.
+    // The file stays, and is judged again at the next search.
   }
 }

@@ -7,7 +7,7 @@ import type { DaemonCommand } from './daemon_path_resolver';
 const MAX_OUTPUT_CHARS = 8192;
 const KEPT_OUTPUT_CHARS = 4096;
 const STARTUP_LIMIT_MS = 30_000;
-/** What a running daemon printed longer ago has nothing to do with its end. */
+/** Lines that a running daemon printed longer ago have nothing to do with its end. */
 const LAST_WORDS_MS = 5000;
 const TERMINATION_LIMIT_MS = 3000;
 const KILL_LIMIT_MS = 1000;

@@ -3,7 +3,7 @@ import type { AppPort } from '../../../platform/app_port';
 import { pickClientVersion } from '../../common/client_version';
 import { readJsonRecord, textMember } from '../../common/json_file';
 
-/** What the application's files are looked for by. */
+/** The paths and versions by which the application's files are found. */
 export type InstalledApp = Pick<
   AppPort,
   'applicationPath' | 'resourcesPath' | 'isPackaged' | 'version' | 'runtimeVersion'

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
 
-/** What an update recorded of the daemon copy that it installed. */
+/** An update's record of the daemon copy that it installed. */
 interface DaemonMeta {
   /** The client version with which the copy came. */
   version: string;

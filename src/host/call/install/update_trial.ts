@@ -162,7 +162,7 @@ export class UpdateTrial {
   private putIntoPlace(next: Update): void {
     const { version, parts } = next;
     const earlier = this.trial;
-    // What an unproven update had replaced is still the last that worked.
+    // Files that an unproven update had replaced are still the last that worked.
     for (const part of parts) if (!earlier?.parts.includes(part)) this.keep(part, version);
     const stays = (part: TrialPart) => !parts.includes(part);
     const trial = {
@@ -244,7 +244,7 @@ export class UpdateTrial {
       this.failedVersions = [...others, version].slice(-MOST_FAILED_VERSIONS);
     }
     if (end !== 'unused') this.doubtfulVersion = hasFailed ? '' : version;
-    // What waits may lack parts that only this version had brought.
+    // The update that waits may lack parts that only this version had brought.
     this.next = undefined;
     if (this.note(undefined)) this.forgetFormer();
     return hasFailed;
@@ -317,7 +317,7 @@ export class UpdateTrial {
       rmSync(former, { force: true });
   }
 
-  /** What works goes on working when this can't be written down: the next start then judges the update again. */
+  /** Writes the trial down. Without that all goes on working: the next start then judges the update again. */
   private note(trial: Trial | undefined): boolean {
     try {
       this.change(trial);

@@ -2,7 +2,7 @@ import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import type { PerfHistoryBucket } from '../../../shared/api/perf_history';
 import { HOUR_MS } from '../../../shared/durations';
 
-/** What comes in belongs to the present; a late one to the hour before. */
+/** New buckets belong to the present hour; late ones to the hour before. */
 const OPEN_HOURS = 2;
 
 type Hour = Map<number, PerfHistoryBucket>;

@@ -41,7 +41,7 @@ export function parsePerfHistoryLine(value: unknown): PerfHistoryBucket | undefi
   return bucket.frame || bucket.daemon || bucket.process ? bucket : undefined;
 }
 
-/** What the newer bucket doesn't tell, the older one does. */
+/** The newer bucket, with the older one's figures where it has none. */
 export function mergePerfHistoryLine(older: PerfHistoryBucket, newer: PerfHistoryBucket): PerfHistoryBucket {
   const frame = newer.frame ?? older.frame;
   const daemon = newer.daemon ?? older.daemon;

@@ -21,7 +21,7 @@ const PERF_HISTORY_MAX_BYTES = 64 * 1024 * 1024;
 const KEPT_SHARE = 7 / 8;
 const PERF_HISTORY_COMPACT_INTERVAL_APPENDS = 360;
 const PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD = 500;
-/** What is read at a stretch, so that a long history never holds the host up. */
+/** The bytes that are read at a stretch, so that a long history never holds the host up. */
 const READ_BYTES = 256 * 1024;
 
 interface PerfHistoryOptions {

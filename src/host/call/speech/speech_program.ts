@@ -64,7 +64,7 @@ export async function checkModelLoadable(
   }
 }
 
-/** What was said in the samples. Ends the program when the signal says so, and fails with its reason. */
+/** The words in the samples. Ends the program when the signal says so, and fails with its reason. */
 export async function transcribe(
   program: string,
   modelPath: string,

@@ -10,7 +10,7 @@ interface LocalVault {
   metadata: unknown;
 }
 
-/** What the host keeps of the vault on the user's disk: its metadata and the core's provider list. */
+/** The vault's files on the user's disk: its metadata and the core's provider list. */
 export class VaultFiles {
   private readonly metadataFile: string;
   private readonly providersFile: string;

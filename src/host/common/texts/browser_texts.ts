@@ -1,6 +1,6 @@
 import { createHostTexts } from './host_texts';
 
-/** What the user sees of an agent in the in-app browser, and what the agent is told of its pages. */
+/** An agent's work in the in-app browser, for the user; answers about its pages, for the agent. */
 export const browserTexts = createHostTexts({
   'zh-CN': {
     browsing: 'AI 正在浏览页面',

@@ -1,7 +1,7 @@
 import { defaultSpaceNames } from '../../../shared/api/team_records';
 import { createHostTexts } from './host_texts';
 
-/** What becomes of the daemon and of the link to it. */
+/** News of the daemon and of the link to it. */
 export const daemonTexts = createHostTexts({
   'zh-CN': {
     daemonReconnecting: '与守护进程连接断开，正在尝试重新连接…',

@@ -1,6 +1,6 @@
 import { createHostTexts } from './host_texts';
 
-/** What is wrong with a proxy for the in-app browser. */
+/** Faults of a proxy for the in-app browser. */
 export const proxyTexts = createHostTexts({
   'zh-CN': {
     direct: '直连',

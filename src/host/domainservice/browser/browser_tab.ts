@@ -13,10 +13,10 @@ export const DIRECT_TAB_PROXY: BrowserProxyInfo = {
   partition: 'persist:inapp-browser',
 };
 
-/** What a window shows until its page is there; whoever has opened it may write into it. */
+/** The address of a new window until its page is there; whoever has opened the window may write into it. */
 const EMPTY_PAGE = 'about:blank';
 
-/** What is known of one tab's page. */
+/** The state of one tab's page. */
 export class BrowserTab {
   private currentUrl: string;
   private currentTitle: string;
@@ -36,12 +36,15 @@ export class BrowserTab {
     this.currentTitle = withoutLogin(this.shownUrl);
   }
 
-  /** Where it goes or is, with the login that the user gave for the server; nobody else needs it. */
+  /**
+   * The address that the page has or is going to, with the login that the user gave for the server; nobody else needs
+   * that.
+   */
   get url(): string {
     return this.currentUrl;
   }
 
-  /** Where the page that one sees comes from. */
+  /** The address of the page that one sees. */
   get shownUrl(): string {
     return this.isOpeners ? EMPTY_PAGE : this.currentUrl;
   }

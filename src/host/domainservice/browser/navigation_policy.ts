@@ -1,6 +1,6 @@
 import { decodeAddress } from '../../../shared/addresses';
 
-/** Where an address goes: into a tab, to the system's own program for it, or nowhere. */
+/** The destination of an address: a tab, the system's own program for it, or none. */
 export type UrlNavigation =
   | { action: 'in-app-tab'; url: string }
   | { action: 'external-system'; url: string }

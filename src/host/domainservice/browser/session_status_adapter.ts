@@ -16,7 +16,7 @@ function extractRecordFields(payload: unknown): { envelope: JsonRecord; fields: 
   return { envelope: payload, fields: isRecord(inner) ? inner : payload };
 }
 
-/** What the daemon tells of an agent's browser session, as the window shows it. */
+/** An agent's browser session as the window shows it, from the daemon's news of it. */
 export function adaptBrowserSessionStatus(payload: unknown): BrowserSessionStatus | undefined {
   const records = extractRecordFields(payload);
   if (!records) return undefined;

@@ -20,7 +20,7 @@ const LINK_PAUSES_MS = [150, 500, 1000];
 /** A daemon that runs is never given up. */
 const NEXT_CONNECT_MS = 5000;
 
-/** What the user reads when the link breaks, in the language that the windows show just then. */
+/** Texts for the user about a broken link, in the language that the windows show just then. */
 interface ConnectionLabels {
   daemonReconnecting: string;
   daemonClosedUnexpectedly: string;
@@ -34,11 +34,11 @@ export type UserText = () => string;
 export interface DaemonConnectionPorts {
   /** Whether a window is there that can use the connection. */
   isWindowUsable(): boolean;
-  /** Where the owned daemon listens; starts one where none runs. */
+  /** Finds the address of the owned daemon; starts one where none runs. */
   ensureEndpoint(): Promise<DaemonEndpoint>;
   createChannel(request: ConnectChannelRequest): OwnedDaemonChannel;
   labels(): ConnectionLabels;
-  /** What the user reads of a failed connect. */
+  /** The user's text for a failed connect. */
   describeFailure(message: string): UserText;
   onHubEvent(eventName: string, payload: unknown): void;
 }
@@ -201,7 +201,7 @@ export class DaemonConnection {
     return channel;
   }
 
-  /** What the connection knows of its failure is a text for the user already. */
+  /** The connection's last error is a text for the user already. */
   private notConnected(message: string): Failure {
     return new Failure(message, {
       code: hostFailures.notConnected,
@@ -244,7 +244,7 @@ export class DaemonConnection {
         return mapDaemonInfo(await channel.invoke('GetDaemonInfoAsync'));
       } catch (error) {
         const pause = LINK_PAUSES_MS[attempt];
-        // One that hangs has had its time.
+        // A daemon that hangs has had its time.
         const isHanging = failureDetails(error).code === hostFailures.notAnswering;
         if (pause === undefined || isHanging || !isCurrent()) throw error;
         console.warn(`[daemon-connection] asking again: ${messageOf(error)}`);

@@ -113,7 +113,7 @@ export async function resolveProjectSafePath(
   return primary ? underLinked(primary, path) : underHub(path);
 }
 
-/** Where the application keeps what is its own: the data that it shares with the daemon, and the windows' storage. */
+/** The application's own folders: the data that it shares with the daemon, and the windows' storage. */
 export interface OwnFolders {
   dataDir: string;
   profileDir: string;

@@ -53,7 +53,7 @@ const { ask, browser, close, folder, runtime, siteUrl } = await openAgentBrowser
 });
 afterAll(close);
 
-/** What the answer lists, by its references. */
+/** A line for each element that the answer lists. */
 const elementsOf = ({ body }: { body: JsonRecord }) =>
   (Array.isArray(body.elements) ? body.elements : []).map(({ ref, role, text }) => `${ref} ${role} ${text}`);
 
@@ -176,7 +176,7 @@ it('opens no other page in a tab that somebody reads beside a conversation or wr
   expect(await tabOf('/editor', 'g')).toBe(first);
   await ask('/press', { key: 'x', sessionId: 'f' });
   expect(await tabOf('/form', 'h')).not.toBe(first);
-  // What is sent is safe, and nobody needs another tab for it.
+  // A sent message is safe, and nobody needs another tab for it.
   const message = { placeholder: 'message', text: 'hello', sessionId: 'f' };
   await ask('/type', { ...message, submit: true });
   expect(await tabOf('/editor', 'i')).toBe(first);
@@ -270,7 +270,7 @@ it('says why something can’t be done', async () => {
     const { status, body: answer } = await ask(path, { sessionId: 'd', ...body });
     expect([status, String(answer.error).slice(0, message.length)]).toEqual([400, message]);
   }
-  // What was refused is not the user's either.
+  // Nothing of all this went into the user's own folder.
   expect(existsSync(join(folder, 'downloads'))).toBe(false);
 });
 

@@ -41,7 +41,7 @@ const pages: Record<string, string> = {
           document.body.append(offer);
         };
     </script>`,
-  // What somebody else has written stands in a list that is always there.
+  // The list is always there, and holds what somebody else has written.
   '/mail': `<div role="option" tabindex="0" style="cursor: pointer"><b>Send</b> Please reply</div>
     <button onclick="document.title += 1">Send</button><button onclick="document.title += 2">Reply all</button>`,
   // The middle of the table is another row's button, and the dialog's button and heading bear the name of the rows' buttons.
@@ -70,7 +70,7 @@ const pages: Record<string, string> = {
   '/results': `<a href="/plain" target="_blank">Result</a> <a href="/asking" target="_blank" rel="opener">Details</a>
     <button onclick="requestAnimationFrame(() => { document.title = 'menu'; })">More</button>`,
   '/link': `<a href="javascript:'<title>Written</title><button>Next</button>'">Go</a>`,
-  // What one sees there is not what takes the press.
+  // The elements that one sees here are not those that take the press.
   '/unseen': `<style>.over { position: absolute; inset: 0; opacity: 0 } .card { position: relative; width: 200px }</style>
     <div class="card"><label for="file">Photo</label><input id="file" type="file" class="over" onclick="document.title = 'file'"></div>
     <div class="card"><button>Video</button><input type="file" class="over" onclick="document.title = 'video'"></div>
@@ -104,7 +104,7 @@ const pages: Record<string, string> = {
     <label>Mot de passe <input type="password" value="secret" id="shown"></label><script>shown.type = 'text'</script>
     <label>Send a new one to <input name="password_email" value="ada@a.test"></label>
     <label>Agreed <input type="checkbox" value="yes" checked></label> <button onclick="old.type = 'text'">Show</button>`,
-  // It knows the date by its keys, and Enter writes the date that it knows.
+  // The picker knows the date by its keys, and Enter writes the date that it knows.
   '/picker': `<input aria-label="Day"><script>
       const field = document.querySelector('input');
       let day = 'today';
@@ -392,7 +392,7 @@ it('writes what it was asked to write, or says why not', async () => {
     refusal('Country'),
     refusal('Day'),
   ]);
-  // What was refused has changed nothing.
+  // A refused text has changed nothing.
   const day = await ask('/query', { selector: 'input[type=date]', attributes: ['value'] });
   expect(day.body.matches).toMatchObject([{ attributes: { value: '2026-01-02' } }]);
 });

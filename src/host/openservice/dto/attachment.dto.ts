@@ -80,7 +80,7 @@ export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata
   return metadata;
 }
 
-/** What a refusal of the daemon says, for the user to read. */
+/** The words of a daemon's refusal, for the user to read. */
 export function readDaemonHttpError({ status, statusText, text }: DaemonAnswer): string {
   if (text === '') return statusText || `HTTP ${status}`;
   const record = parseRecord(text) ?? {};

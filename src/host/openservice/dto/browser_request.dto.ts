@@ -14,7 +14,7 @@ export function readTabRequest(input: unknown): BrowserNewTabInput & { newTab: b
   };
 }
 
-/** What is missing or of another type is left for the service to refuse. */
+/** Members that are missing or of another type are left for the service to refuse. */
 export function readProxyPresetInput(input: unknown): ProxyPresetRequest {
   const record = recordOf(input);
   return {

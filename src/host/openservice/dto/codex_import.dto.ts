@@ -2,7 +2,7 @@ import { type JsonRecord, recordOf, textOf } from '../../../shared/api/json_reco
 import { API_KEY_MASK, type CodexImportResult, TOKEN_MASK } from '../../../shared/api/provider_records';
 import { requestTexts } from '../../common/texts/request_texts';
 
-/** Where a value may stand: the members to try in the answer, its account, its sign-in and that one's tokens. */
+/** The names by which a value may go: those to try in the answer, its account, its sign-in and that one's tokens. */
 const memberNames = {
   apiKey: [
     ['key', 'OPENAI_API_KEY', 'openai_api_key', 'apiKey'],

@@ -7,7 +7,7 @@ const LONG_BODY_LENGTH = 300;
 
 type Refusal = Pick<DaemonAnswer, 'status' | 'text'>;
 
-/** What a body holds when it is JSON. */
+/** The value in a JSON body, in a record: the value itself may be null. */
 function parseJson(text: string): { value: unknown } | undefined {
   try {
     return { value: JSON.parse(text) };
@@ -33,7 +33,7 @@ export function refusalText(
   return showsBody && text !== '' ? `HTTP ${status}: ${text.slice(0, SHOWN_BODY_LENGTH)}` : `HTTP ${status}`;
 }
 
-/** What a refusal says of itself, whatever text its caller makes of it. */
+/** The refusal's own details, whatever text its caller makes of it. */
 export function refusalDetails({ status, text }: Refusal): FailureDetails {
   const json = parseJson(text);
   const body = recordOf(json?.value);

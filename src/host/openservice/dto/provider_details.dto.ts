@@ -22,7 +22,7 @@ function matchDrivers(provider: JsonRecord, drivers: readonly unknown[]): JsonRe
   );
 }
 
-/** Where the service is, for pages, which show it and pass it on. */
+/** The service's address without its login, for pages, which show it and pass it on. */
 function addressOf({ baseUrl }: JsonRecord): string | undefined {
   const address = textOrUndefined(baseUrl);
   return address && withoutLogin(address);
@@ -116,7 +116,7 @@ function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly un
   const driver = recordOf(serving[0]);
   const modelObjects = mergeModels(listed);
   const accounts = normalizeAccounts(listed.accounts);
-  // Where several claim it, nobody knows.
+  // When several packages claim the provider, nobody knows which one it comes from.
   const knownPackage = areOfSeveralPackages(serving) ? '' : textOf(driver, 'extensionPackage');
   const extensionPackage = textOf(listed, 'extensionPackage') || knownPackage;
   const icon = textOrUndefined(listed.icon);

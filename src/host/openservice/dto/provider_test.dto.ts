@@ -2,7 +2,7 @@ import { isRecord, textOf } from '../../../shared/api/json_record';
 import type { ProviderTestFailure } from '../../../shared/api/provider_records';
 import { requestTexts } from '../../common/texts/request_texts';
 
-/** What daemons hand on of a failed request that name no cause. */
+/** Signs of the cause in the messages of daemons that name none. */
 const SIGNS: readonly (readonly [cause: ProviderTestFailure, sign: RegExp])[] = [
   ['key', /\bHTTP 40[13]\b/],
   ['certificate', /(verify|get|self.signed).*certificate/i],

@@ -54,7 +54,7 @@ async function readMedia(answer: IncomingMessage, path: string): Promise<Cutloom
   };
 }
 
-/** What the video editing of a project group has written into its folder. */
+/** Files that the video editing of a project group has written into its folder. */
 export function registerCutloomIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
   /** Nothing when there is no such file, or an empty one. */
   const requestCutloomJson = async (

@@ -18,7 +18,7 @@ export const MAX_PROJECT_RESOURCE_SIBLINGS = 500;
 const LOGGED_REFUSAL_LENGTH = 300;
 const SHOWN_REFUSAL_LENGTH = 200;
 
-/** What the page asks for: checked ids and path, and the optional ids as the page gave them. */
+/** The resource that a page asks for: checked ids and path, and the optional ids as the page gave them. */
 export interface ResourceScope {
   projectId: string;
   path: string;

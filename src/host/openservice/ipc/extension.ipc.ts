@@ -90,7 +90,7 @@ function registerSwitches({ gate, rpc }: FeatureRequests): void {
       throw new Failure(`Failed to ${verb} extension (${status}): ${text}`, refusalDetails(answer));
     } catch (failure) {
       return hub.invoke(method, { id }).catch((error: unknown) => {
-        // Where the address is missing, the call's own failure says more.
+        // A 404 only tells that the daemon has no such address, so the call's own failure says more.
         throw failureDetails(failure).status === 404 ? error : failure;
       });
     }

@@ -10,7 +10,7 @@ type ExplainRefusal = (refusal: DaemonAnswer, failure: string) => string;
 
 const withWholeAnswer: ExplainRefusal = ({ status, text }, failure) => `${failure} (${status}): ${text}`;
 
-/** What the handlers of extensions, triggers and the companion have in common: the daemon decides everything. */
+/** The requests of all handlers for extensions, triggers and the companion: the daemon decides everything. */
 export class FeatureRequests {
   constructor(
     readonly gate: IpcGate,

@@ -84,7 +84,7 @@ test('the stand-in daemon knows every call of the feature handlers', async () =>
     const input = member === 'listTasks' ? {} : takesId.test(member) ? 'x' : record;
     return `${member}: ${await ask(member, input).catch((error: Error) => error.message)}`;
   });
-  // What the daemon misses in a request, it names with a full stop; the host does without.
+  // The daemon ends its complaint about a missing member with a full stop; the host does without.
   const isUnserved = (answer: string) => /has no (GET|POST|method) |is required$|: Invalid /.test(answer);
   expect((await Promise.all(answers)).filter(isUnserved)).toEqual([]);
 });

@@ -15,7 +15,7 @@ function ask(binding: WindowBinding, failure: string, request: Omit<LoggedReques
   }));
 }
 
-/** What agents have reported of their tools. */
+/** Agents' reports on their tools. */
 export function registerFeedbackIpc({ gate, rpc }: FeatureRequests): void {
   gate.handle(extensionBridge.listFeedback, async (binding, input) => {
     await rpc.requireHub(binding);

@@ -15,7 +15,7 @@ interface MainIpcOptions {
   windowBizService: Pick<WindowBizService, 'closeWindow'>;
 }
 
-/** What a page asks of the host itself rather than of one of its services. */
+/** Requests to the host itself rather than to one of its services. */
 export function registerMainIpc({ gate, rpc, ownedDaemon, windowBizService }: MainIpcOptions): void {
   const call = daemonCall(rpc);
   registerDaemonIpc(gate, ownedDaemon);

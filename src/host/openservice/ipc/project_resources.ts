@@ -129,7 +129,7 @@ export class ProjectResources {
       .find((project) => project?.id === projectId);
   }
 
-  /** Where a resource of a host-checked project really lies, when that is inside the project. */
+  /** The real path of a resource of a host-checked project, when that is inside the project. */
   private async locate(
     binding: WindowBinding,
     scope: ResourceScope,

@@ -14,7 +14,7 @@ import type { DaemonRpc } from './handler_ports';
 export interface LoggedRequest extends Pick<DaemonRequest, 'method' | 'path' | 'body'> {
   /** The handler group that asks: begins the request's id and marks the lines of the log. */
   scope: 'team' | 'task' | 'feedback' | 'resource';
-  /** What the log calls the request, where that isn't its method. */
+  /** The request's name in the log, where that isn't its method. */
   label?: string;
 }
 

@@ -5,7 +5,7 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 import { requestJson } from './request_json';
 
-/** What the handlers of project groups and agents have in common: the daemon keeps and judges everything. */
+/** The requests of all handlers for project groups and agents: the daemon keeps and judges everything. */
 export class TeamRequests {
   constructor(
     readonly gate: IpcGate,

@@ -79,7 +79,7 @@ interface TriggerIpcOptions {
   timeLimitMs?: number;
 }
 
-/** What starts an agent without the user: the clock, events outside and messages on channels. */
+/** Everything that starts an agent without the user: the clock, events outside and messages on channels. */
 export function registerTriggerIpc({ gate, rpc, timeLimitMs = TIME_LIMIT_MS }: TriggerIpcOptions): void {
   const requests = new FeatureRequests(gate, rpc);
   registerScheduledTriggers(requests, timeLimitMs);

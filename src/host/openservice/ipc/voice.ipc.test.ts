@@ -47,7 +47,7 @@ beforeEach(() => {
   writeFileSync(join(folder, 'program'), PROGRAM, { mode: 0o755 });
   services = [];
   server = new FileServer();
-  // Where the program's output goes.
+  // The program's output goes there.
   mkdirSync(join(folder, 'temporary'));
   vi.stubEnv('TMPDIR', join(folder, 'temporary'));
 });

@@ -22,7 +22,7 @@ export function registerWindowIpc(options: WindowIpcOptions): void {
   gate.handle(windowBridge.getOpenWindows, () => state.openWindowIds);
   gate.handle(windowBridge.setWindowLocale, (binding, locale) => {
     binding.locale = service.setWindowLocale(binding.window, locale);
-    // What the page has read of a failure is in the language before.
+    // The failure that the page has read is in the language before.
     if (binding.connection.lastError) binding.connection.notifyStatusChanged();
   });
   gate.handle(windowBridge.getApplicationMenu, () => service.getApplicationMenu());

@@ -8,13 +8,13 @@ import { createTestBinding, createTestGate } from './test_binding';
  * called as the page would call them.
  */
 export class ScriptedWindow {
-  /** What the daemon was asked, streams included. */
+  /** All requests to the daemon, streams included. */
   readonly calls: [method: string, argument: unknown][] = [];
   /** The open daemon streams, to be fed by the test. */
   readonly streams: Required<StreamHandlers>[] = [];
   /** Answers a unary call, or throws. */
   answer: (method: string, argument: unknown) => unknown = () => ({});
-  /** What a wait for the connection waits for. */
+  /** Calls wait for it as for the connection. */
   connected: Promise<void> = Promise.resolve();
 
   private readonly channel: DaemonChannel = {
@@ -54,7 +54,6 @@ export class ScriptedWindow {
 
   readonly page = this.window.page;
 
-  /** What reached the page. */
   get pushes(): [channel: string, value: unknown][] {
     return this.page.sent;
   }

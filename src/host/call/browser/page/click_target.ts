@@ -2,13 +2,16 @@ import type { ViewPoint } from '../../../../platform/view_port';
 import type { PageElement, PageNode, PageRange } from './page_dom';
 import type { PageTools } from './page_tools';
 
-/** Where an operation took place. */
+/** The element on which an operation took place, and the point in it. */
 export interface ActionTarget extends ViewPoint {
   label: string;
   ref?: string;
 }
 
-/** What a search in the page answers: the element's place, why it takes no press, what is there instead, or all that could be meant. */
+/**
+ * The outcome of a search in the page: the element's place, why it takes no press, what is there instead, or all that
+ * could be meant.
+ */
 export type Found<Target> =
   | { target: Target }
   | { candidates: string }
@@ -33,7 +36,7 @@ interface Bearer {
   element: PageElement;
   /** In lower case. */
   name: string;
-  /** Where the words stand in the element; a control may go by others. */
+  /** The place of the words in the element; absent for a control, which may go by others than one sees. */
   range?: PageRange;
 }
 
@@ -101,7 +104,7 @@ export async function findClickTarget(
       ]);
       return tools.squeeze([...names, control.value].join(' ')).includes(bare);
     }
-    // What takes the presses may be transparent, over what one sees of it.
+    // The element that takes the presses may be transparent, over what one sees of it.
     const controls = tools.findInteractive(mayBear, role ? tools.isLarge : tools.isVisible);
     return controls.flatMap((element) => {
       const named = element.control ? [element, element.control] : [element];
@@ -117,7 +120,7 @@ export async function findClickTarget(
     });
   }
 
-  /** What a press on it sets off; nothing for mere text. */
+  /** The element that a press sets off; nothing for mere text. */
   function findWanted({ element, range }: Bearer): PageElement | undefined {
     if (!range) return element.control ?? element;
     return findPressed(range.startContainer) ?? tools.findFieldOf(element);
@@ -137,7 +140,7 @@ export async function findClickTarget(
     const isOther = (under: PageElement) => !holds(under, element) && !tools.isOneThing(element, under);
     return place >= 0 && stack.slice(place).some(isOther);
   }
-  /** It can still be pointed at, as to read why. */
+  /** Only for presses: a disabled element can still be pointed at, as to read why it is. */
   const isDisabled = (pressed: PageElement) => !hover && pressed.matches(':disabled, [aria-disabled="true"]');
   const focused = tools.findFocused();
   const form = focused && tools.findForm(focused);
@@ -161,7 +164,7 @@ export async function findClickTarget(
     if (isDisabled(findPressed(element) ?? element)) return { disabled: label };
     return { target: { ...(point ?? tools.revealCentre(element)), label, ref: tools.refOf(element) } };
   }
-  /** What lies over it, unless it is cut off or outside the page. */
+  /** The element that lies over this one, unless this one is cut off or outside the page. */
   function findCover(element: PageElement): PageElement | undefined {
     const centre = tools.revealCentre(element);
     for (let around = element.parentElement; around; around = around.parentElement)
@@ -190,7 +193,7 @@ export async function findClickTarget(
     });
     let covered: { ranks: Ranks; found: Found<ActionTarget> } | undefined;
     for (const { element, pressed, ranks } of ranked) {
-      // What is covered gives way to nothing that fits less well.
+      // A covered element gives way to nothing that fits less well.
       const isLess =
         covered && (ranks[0] > covered.ranks[0] || (ranks[3] === FIELD && covered.ranks[3] !== FIELD));
       if (isLess) break;

@@ -1,6 +1,6 @@
 /**
- * What the scripts that the host runs in pages use of a page's document; host code compiles without the
- * browser's types.
+ * The members of a page's document that the host's scripts in pages use; host code compiles without the browser's
+ * types.
  */
 interface PageOption {
   value: string;
@@ -158,10 +158,10 @@ export interface PageGlobals {
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
   /** Those that have been one, as the script that watches the page has seen. */
   passwordFields?: WeakSet<PageElement>;
-  /** What an agent has written into and not sent. */
+  /** Fields into which an agent has written without sending them. */
   unsentFields?: Set<PageElement>;
-  /** What the page was first told of a text that is written; an editor takes it for itself. */
+  /** The page's first event about a text that is written; an editor takes it for itself. */
   writingEvent?: PageEvent;
-  /** Where the agent's pointer was drawn last. */
+  /** The place at which the agent's pointer was drawn last. */
   cursorPoint?: { x: number; y: number };
 }

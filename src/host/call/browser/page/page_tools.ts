@@ -1,9 +1,10 @@
 import type { PageBox, PageElement, PageGlobals, PageNode, PageRange, PageRoot } from './page_dom';
 
 /**
- * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
- * and how they are found again. Pages run this function from its source text, so it may use nothing from
- * outside itself. Elements get their names from the hundred numbers that it is given, once the page has used up its own.
+ * The tools that the host's scripts share: which elements count as visible, interactive or editable, what they are
+ * called and how they are found again. Pages run this function from its source text, so it may use nothing from
+ * outside itself. Elements get their names from the hundred numbers that it is given, once the page has used up its
+ * own.
  */
 export function createPageTools(page: PageGlobals, freshHundred = 0) {
   const { document } = page;
@@ -85,14 +86,14 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return width > 0 && height > 0;
   }
 
-  /** What an element says, or what a component shows in it. */
+  /** An element's own words, or those that a component shows in it. */
   function wordsOf(element: PageElement): string {
     const shown = [...element.querySelectorAll('slot')].flatMap((slot) => [
       ...(slot.assignedNodes?.() ?? []),
     ]);
     return clean(textOf(element)) || clean(shown.map(({ textContent }) => textContent).join(' '));
   }
-  /** What a label says beside the field that stands in it. */
+  /** A label's words without those of a field that stands in it. */
   function textOfLabel(label: PageElement): string {
     const fields = [...label.querySelectorAll('select, textarea, [contenteditable]')];
     return clean(fields.reduce((text, field) => text.replace(clean(textOf(field)), ''), wordsOf(label)));
@@ -107,7 +108,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     }
     return labels.get(control) ?? [];
   }
-  /** What others say of an element: its labels, and the texts to which it refers. */
+  /** The names that an element has from others: its labels, and the texts to which it refers. */
   function outerLabelsOf(element: PageElement): string[] {
     const root = element.getRootNode();
     const findById = (id: string) => root.getElementById?.(id) ?? document.getElementById?.(id);
@@ -127,7 +128,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   }
 
   const isField = (element: PageElement) => /^(input|select)$/.test(element.localName) || isEditable(element);
-  /** What a label says of a field that goes by something else, such as an example of what to write. */
+  /** The label of a field that goes by something else, such as an example of what to write. */
   function fieldLabelOf(element: PageElement): string {
     const label = isField(element) ? (outerLabelsOf(element)[0] ?? '').slice(0, 60) : '';
     return label && label !== labelOf(element) ? label : '';
@@ -156,7 +157,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return element.localName === 'textarea' || isContentEditable(element) || EDITABLE_ROLES.includes(role);
   }
 
-  /** What stands in a field, as its user reads it: nothing of a password, nor in a box to tick. */
+  /** A field's content as its user reads it: nothing of a password, nor in a box to tick. */
   function shownValueOf(element: PageElement): string {
     if (element.options) {
       const chosen = [...element.options].filter(({ selected }) => selected);
@@ -233,7 +234,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       ? undefined
       : element;
   }
-  /** Where the user would write now. */
+  /** The field into which the user would write now. */
   function findFocusedEditable(): PageElement | undefined {
     const element = findFocused();
     return !element || isEditable(element) ? element : findEditableIn(element);
@@ -248,7 +249,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     ];
   }
 
-  /** What speaks for a page that wants the user to sign in; one of each kind at most. */
+  /** The signs that a page wants the user to sign in; one of each kind at most. */
   function findLoginSignals(): string[] {
     const { pathname, hash, search } = page.location;
     const signals: string[] = [];
@@ -350,7 +351,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       if (node === outer) return true;
     return false;
   }
-  /** What a press there sets off: the control of a label, or else the thing to click in which it stands. */
+  /** The element that a press there sets off: the control of a label, or else the thing to click in which it stands. */
   function findPressed(start: PageNode): PageElement | undefined {
     let pressed: PageElement | undefined;
     for (
@@ -363,7 +364,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       const { localName } = element;
       const isMere = localName === 'label' && !element.control;
       if (!isMere && element.matches(PRESSABLE)) return element.control ?? element;
-      // What a component is only shows by its taking the focus.
+      // Some components show only by taking the focus that one can press them.
       const isComponent = localName.includes('-') && element.matches('[tabindex]:not(:has(*))');
       if (isComponent || page.getComputedStyle(element).cursor === 'pointer') pressed = element;
     }
@@ -497,8 +498,8 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
   }
 
   /**
-   * Where a click reaches the element: at these words, if it has them. A label and its control are one, but by a
-   * label beside it a field only gets the focus.
+   * The point at which a click reaches the element: at these words, if it has them. A label and its control are one,
+   * but by a label beside it a field only gets the focus.
    */
   function findPoint(element: PageElement, words = ''): { x: number; y: number } | undefined {
     const findLine = (place: PageElement) =>
@@ -534,7 +535,7 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
     return editor && holds(editor, hit) ? editor : undefined;
   }
 
-  /** What one writes into after a click on the element: it may have opened a field, inside or over itself. */
+  /** The field into which one writes after a click on the element, which may have opened it inside or over itself. */
   function findWritten(ref: string): PageElement | undefined {
     const element = resolveRef(ref);
     const focused = findFocused();
