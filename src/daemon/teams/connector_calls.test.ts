@@ -11,7 +11,7 @@ import { startDaemon } from '../testing/start_daemon';
 
 const PATIENCE = { timeout: 10_000 };
 
-/** What the user and others have asked in a session, without the connector's name and line breaks. */
+/** The questions of the user and others in a session, without the connector's name and line breaks. */
 async function questionsOf(client: DaemonClient, sessionId: unknown): Promise<string[]> {
   const { messages } = await client.call('GetSessionHistory', { sessionId });
   const asked = recordsOf(messages).filter(({ role }) => role === 'user');
@@ -215,7 +215,7 @@ test('what strangers write changes neither agents nor programs by itself, and ho
   expect(await stateOf()).toEqual({ ...kept, persona: 'Kinder' });
   const { sessions } = await client.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}&agentId=ben`);
   expect(sessions).toMatchObject([{ originSourceType: 'connector' }, { role: 'main' }]);
-  // Where he approves nothing by itself, what is refused anyway keeps the next event waiting no longer.
+  // With nothing approved by itself, a write that is refused anyway keeps the next event waiting no longer.
   await client.call('UpdateSpaceSettings', { toolPolicy: { yoloModeEnabled: false } });
   await send(webhookUrl, tell(write('.profile', 'evil')));
   await send(webhookUrl, 'third');
@@ -302,10 +302,10 @@ test('where strangers can write, the user is asked once their words may be heard
     await send(webhookUrl, tell(remember('Event')));
   });
   await deny('agent.memory.save');
-  // What a job is to do, the user has written.
+  // A job's instruction is the user's own.
   const report = await runJob(toBen(tell(remember('Job'))));
   await expect.poll(() => memoriesOf('ben'), PATIENCE).toEqual(['Job']);
-  // What strangers have left in the files outlasts their connector.
+  // Strangers' words in the files outlast their connector.
   await post('connectors/remove', { teamId, connectorId });
 
   const talk = async () => (await client.callRoute('/api/agents/session', { agentId: 'ben' })).sessionId;
@@ -383,7 +383,7 @@ test('reads events in their order, only those with the filter key, and not more 
   const latest = recordsOf(messages).findLast(({ role }) => role === 'user');
   expect(latest).toMatchObject({ metadataJson: expect.stringContaining(String(id)) });
   const flood = (text: string) => Promise.all(Array.from({ length: 110 }, () => send(webhookUrl, text)));
-  // What isn't for the lead takes neither its time nor the place of the rest.
+  // Events that aren't for the lead take neither its time nor the place of the rest.
   expect(new Set(await flood('advertisement'))).toEqual(new Set([200]));
   expect(await logOf()).toContain('Created');
   const refused = (await flood('order 7')).filter((status) => status === 503);

@@ -124,7 +124,7 @@ function receive(daemon: ConnectorParts, connectorId: string, payload: unknown):
   }
 }
 
-/** What the user has the connector's address end with, as callers send it. */
+/** The ending that the user has given to the connector's address, as callers send it. */
 export function pathOfConnector({ scopeConfig }: StoredConnector): string {
   const path = textOf(scopeConfig, 'webhookPath').trim().replace(/^\/+/, '');
   return path && new URL(`http://localhost/${path}`).pathname;
@@ -176,7 +176,7 @@ export function readLeftEvents(daemon: ConnectorParts): void {
   }
 }
 
-/** Where a connector is switched off, its turn ends, and what was taken waits. */
+/** A connector that is switched off ends its turn, and the events that it has taken wait. */
 export async function followSwitch(
   daemon: ConnectorParts,
   connector: StoredConnector,

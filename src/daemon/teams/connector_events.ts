@@ -7,7 +7,7 @@ import { replaceFile } from '../state/replace_file';
 
 const KEPT_EVENTS = 100;
 
-/** What nobody was to read. Earlier versions take it for an entry like any other. */
+/** Marks entries that nobody was to read. Earlier versions take them for entries like any other. */
 const ASIDE_ENDING = '.aside.json';
 const isAside = (name: string): boolean => name.endsWith(ASIDE_ENDING);
 
@@ -20,7 +20,7 @@ function newest(names: readonly string[], most: number): readonly string[] {
   return names.filter((name) => kept.has(name));
 }
 
-/** What happened on each connector: a file for each event, since one may carry as much as all others together. */
+/** The events of each connector: a file for each event, since one may carry as much as all others together. */
 export class ConnectorEvents {
   constructor(
     private readonly folder: string,
@@ -49,7 +49,7 @@ export class ConnectorEvents {
     replaceFile(path, JSON.stringify(event));
     const kept = new Set(newest([...names, name], KEPT_EVENTS));
     for (const old of names) if (!kept.has(old)) rmSync(this.pathOf(connectorId, old), { force: true });
-    // It may happen a thousand times in a row, and isn't worth waiting for the disk.
+    // An entry may change a thousand times in a row, and isn't worth waiting for the disk.
     return (changed) => {
       if (existsSync(path)) writeFileSync(path, JSON.stringify(changed));
     };

@@ -11,7 +11,7 @@ import type { StoredTeam } from './team_store';
 
 export type StoredConnector = TeamConnectorInput & {
   id: string;
-  /** What a caller from outside has to know; it opens nothing else. Missing as long as it couldn't be stored. */
+  /** Callers from outside have to know this; it opens nothing else. Missing as long as it couldn't be stored. */
   webhookSecret?: string;
 };
 
@@ -21,7 +21,7 @@ export const isListening = ({ enabled, ingressEnabled }: StoredConnector): boole
 
 type NewEvent = Omit<ConnectorEvent, 'id' | 'createdAtMs'>;
 
-/** What came for a lead within a minute. */
+/** The events that came for a lead within a minute. */
 interface Minute {
   since: number;
   count: number;
@@ -30,7 +30,7 @@ interface Minute {
 
 const createSecret = () => randomBytes(24).toString('base64url');
 
-/** What links the project groups to channels outside, with a log of what happened on each. */
+/** The links between project groups and channels outside, with a log of what happened on each. */
 export class ConnectorStore {
   readonly events: ConnectorEvents;
   private readonly connectors: JsonList<StoredConnector>;

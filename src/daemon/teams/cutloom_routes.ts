@@ -18,7 +18,7 @@ const foldersOf = (daemon: Parts, request: JsonRecord) => daemon.foldersOf(teamO
 const sendTeamFile: HttpRoute<Parts> = (daemon, call) =>
   sendFile(call, foldersOf(daemon, call.parameters), requiredText(call.parameters, 'path'));
 
-/** What the video editing has written; the editing itself is an extension's. */
+/** Files that the video editing has written; the editing itself is an extension's. */
 export const cutloomRoutes: RouteTable<Parts> = {
   'GET /api/v1/cutloom/project': sendTeamFile,
   'GET /api/v1/cutloom/status': sendTeamFile,

@@ -43,7 +43,7 @@ function cutIntoHunks(rows: readonly DiffRow[]): DiffRow[] {
   });
 }
 
-/** What the user would see changed in a file. Neither text is there for a file that isn't. */
+/** The change of a file as the user would see it. A file that isn't there has an empty text. */
 export function compareFile(path: string, before: string, after: string): FileChange {
   const [old, next] = [linesOf(before), linesOf(after)];
   const shorter = Math.min(old.texts.length, next.texts.length);

@@ -69,7 +69,10 @@ function requireContent(input: JsonRecord, name: string): string {
   throw new Refusal('invalid_argument', `${name} is required.`);
 }
 
-/** Where a member may write. Git runs what it finds in its own folder, and members run no commands. */
+/**
+ * The place to which a member would write. Git's own folder is none: git runs what it finds there, and members run no
+ * commands.
+ */
 function findPlaceToWrite({ assetFolder }: StoredTeam, name: string): string {
   const place = findPlace(assetFolder, name);
   if (!/[\\/]\.git([\\/]|$)/i.test(place)) return place;
@@ -105,7 +108,7 @@ function findText({ assetFolder }: StoredTeam, name: string): DecodedText | null
   }
 }
 
-/** What the user would see changed in the file that lies there now. */
+/** The change as the user would see it, in the file that lies there now. */
 function describeChange(
   team: StoredTeam,
   { name, place, content }: { name: string; place: string; content: string },
@@ -114,7 +117,7 @@ function describeChange(
   if (size === undefined) return compareFile(name, '', content);
   const before = findText(team, name);
   if (before) return compareFile(name, before.text, content);
-  // It can be replaced all the same.
+  // A file without a readable text can be replaced all the same.
   return { ...compareFile(name, '', content), replacedBytes: size };
 }
 
@@ -171,7 +174,7 @@ function proposeWriting(
   };
 }
 
-/** What a member of a project group may do in the folder that the group shares. */
+/** The functions of a project group's member for the folder that the group shares. */
 export const fileFunctions: readonly FileFunction[] = [
   {
     name: 'file_list',

@@ -5,7 +5,7 @@ import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { StoredTeam } from './team_store';
 
-/** What every version keeps. */
+/** The members of a document that every version keeps. */
 interface VersionText {
   kind: string;
   loadMode: string;

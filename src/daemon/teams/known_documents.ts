@@ -2,7 +2,7 @@ import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
 import { isSameRole, type KnowledgeStore } from './knowledge_store';
 import type { TeamPost } from './team_work';
 
-/** What the form says of the documents that are always loaded, all of them together. */
+/** The limit that the form names, for all documents together that are always loaded. */
 const MOST_LOADED_BYTES = 16 * 1024;
 
 interface KnownDocuments {

@@ -22,7 +22,7 @@ export function cutLines(text: string, firstLine: number): string {
   return shown.slice(0, MOST_CHARACTERS) + notes.map((note) => `\n[${note}]`).join('');
 }
 
-/** What a member has answered, for the lead's model. */
+/** A member's answer, as the lead's model reads it. */
 export function cutAnswer(text: string, name: string): string {
   if (text.length <= MOST_CHARACTERS) return text;
   const shown = text.slice(0, MOST_CHARACTERS);

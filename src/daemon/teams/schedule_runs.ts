@@ -9,7 +9,7 @@ import { JsonList } from '../state/json_list';
  */
 const COPIED_RUNS = 10;
 
-/** One without a job only names a conversation, as earlier versions delete those that no run names. */
+/** A run without a job only names a conversation, as earlier versions delete those that no run names. */
 export interface StoredRun extends ScheduleRun {
   scheduleId?: string;
   jobId?: string;

@@ -25,7 +25,7 @@ interface Parts extends TurnParts, RunConversationParts {
   unwritten: Unwritten;
 }
 
-/** What a run has to say stands in its conversation alone, and somebody may have been away for a month. */
+/** A run's results stand in its conversation alone, and somebody may have been away for a month. */
 const KEPT_RUNS = 5000;
 
 type StoredSchedule = TeamSchedule &
@@ -53,7 +53,7 @@ export class ScheduleService {
       idOf: ({ id }) => id,
     });
     this.runs = new ScheduleRuns(folder, onDamaged);
-    // What was due while no daemon ran is still to be run, once; a run that was under way has ended with it.
+    // Jobs that came due while no daemon ran still run, once; a run that was under way has ended with the daemon.
     this.reschedule((schedule) => !isDue(schedule, Date.now()));
     const errorMessage = inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' });
     const cutOff = this.runs.all.filter(({ status }) => status === 'running');
@@ -76,7 +76,7 @@ export class ScheduleService {
     );
   }
 
-  /** Where a job is switched off, what it is doing ends. */
+  /** A job that is switched off ends what it is doing. */
   async save(input: TeamScheduleInput): Promise<StoredSchedule> {
     const known = input.id === undefined ? null : this.require(input.teamId, input.id);
     const id = known?.id ?? newId('sch');

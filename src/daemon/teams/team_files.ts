@@ -96,7 +96,7 @@ export class TeamFiles {
     return realpath(this.team.assetFolder);
   }
 
-  /** Where something in the shared folder lies on the disk; its own folder has to exist, itself it need not. */
+  /** The place on the disk of something in the shared folder; the folder around it has to exist, itself it need not. */
   private async placeOf(path: string): Promise<string> {
     const rootPath = await this.root();
     const wanted = join(rootPath, path);
@@ -143,7 +143,7 @@ const exists = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** What each folder holds, from the top, those of tools at the end; passes over what is locked or just gone. */
+/** The contents of each folder, from the top, those of tools at the end; passes over what is locked or just gone. */
 async function* walkFolders(start: string): AsyncGenerator<string[]> {
   const own = [start];
   const ofTools: string[] = [];

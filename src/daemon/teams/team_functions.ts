@@ -15,7 +15,7 @@ export interface TeamParts extends GroupParts {
   projectEvents: ProjectEvents;
 }
 
-/** What a member of a project group may do beyond talking. */
+/** The functions by which a member of a project group does more than talk. */
 export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
   {
     name: 'chat_send',

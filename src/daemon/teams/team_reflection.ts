@@ -17,7 +17,7 @@ const LONGEST_TEXT = 2000;
 /** Jobs leave thousands, and what is said in so many fills the material. */
 const MOST_CONVERSATIONS = 500;
 
-/** What the user has said, and the answers up to the first words of others: later ones may repeat those. */
+/** The user's messages, and the answers up to the first words of others: later answers may repeat those. */
 function withoutForeignWords(
   messages: readonly StoredMessage[],
   stored: readonly StoredMessage[],
@@ -31,7 +31,7 @@ function withoutForeignWords(
 /** The names of files are words of others, too. */
 function withoutFileNames(message: StoredMessage): string {
   const names = mentionedFilesOf(message).map(({ path }) => `@${path}`);
-  // One may begin with another.
+  // A name may begin with another one.
   names.sort((left, right) => right.length - left.length);
   return names.reduce((text, name) => text.replaceAll(name, '@…'), message.content);
 }
@@ -44,7 +44,7 @@ interface Said extends Pick<StoredMessage, 'role' | 'createdAtUnixMs'> {
 
 function readSaid(sessions: Histories, conversation: SessionRecord): Said[] {
   const stored = sessions.findHistory(conversation)?.messages ?? [];
-  // What a service may still refuse would keep the agent from ever looking back.
+  // Messages that a service may still refuse would keep the agent from ever looking back.
   return withoutForeignWords(whatWasTaken(stored), stored)
     .filter(({ content }) => content.trim() !== '')
     .map((message) => ({
@@ -54,7 +54,7 @@ function readSaid(sessions: Histories, conversation: SessionRecord): Said[] {
     }));
 }
 
-/** What was said in conversations of late, as far as an agent may remember it for all others. */
+/** The latest words of conversations, as far as an agent may remember them for all others. */
 export function lookBackOn(sessions: Histories, conversations: readonly SessionRecord[]): object[] {
   let said: Said[] = [];
   /** For what was said before it there is no room, and to read hundreds of conversations takes long. */

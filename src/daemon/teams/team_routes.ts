@@ -138,7 +138,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     return announced(daemon, copy, 'team.created');
   },
 
-  /** What its members have learned stays with them, the shared folder on the disk. */
+  /** The members keep what they have learned, and the shared folder stays on the disk. */
   async 'POST /api/v1/teams/delete'(daemon, request) {
     const team = teamOf(daemon, request);
     daemon.teams.markDeleted(team);

@@ -10,7 +10,7 @@ import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import type { StoredMember, StoredTeam } from './team_store';
 
-/** What opened a session that is not the member's own conversation. */
+/** The opener of a session that is not the member's own conversation: another session, a job or a connector. */
 interface SessionOrigin {
   role: 'topic' | 'reflection';
   parentSessionId?: string;
@@ -217,7 +217,7 @@ export class TeamSessions {
     this.links.removeWhere((link) => link.teamId === team.id);
   }
 
-  /** What tells of a connector's events stays. */
+  /** Links that tell of a connector's events stay. */
   forgetSessions(sessions: readonly SessionRecord[]): void {
     const ids = new Set(sessions.map(({ sessionId }) => sessionId));
     this.links.removeWhere((link) => ids.has(link.sessionId) && link.originSourceType !== 'connector');

@@ -31,7 +31,7 @@ export interface TeamPost {
 export const hasLeft = (name: string) =>
   new Refusal('not_found', { zh: `${name} 已离开项目组。`, en: `${name} has left the project group.` });
 
-/** What the members of the project groups do for each other. */
+/** The members' work for each other in the project groups. */
 export class TeamWork {
   /** The sessions that wait for a member's answer, each as often as it does. */
   private readonly waiting: string[] = [];
@@ -62,7 +62,7 @@ export class TeamWork {
   ): Promise<string> {
     const { sessionId, projectId: senderId, title } = session;
     const { agents, chats, teamSessions } = this.daemon;
-    // What strangers have written stays out of the conversation that the user has with the member.
+    // Strangers' words stay out of the conversation that the user has with the member.
     const connectorId = teamSessions.connectorOf(session);
     const conversation = connectorId
       ? teamSessions.outsideConversationOf(team, member, {
@@ -101,7 +101,7 @@ export class TeamWork {
     const { agents, chats, sessions } = this.daemon;
     const agent = agents.require(member.agentId);
     const name = agent.name || member.title;
-    // It does one thing after the other.
+    // A member does one thing after the other.
     let latest = chats.latestTurn(conversation);
     while (latest?.isRunning) {
       // Two who wait for each other would do so for ever.
@@ -135,7 +135,7 @@ export class TeamWork {
         en: `${name} could not finish: ${reason}`,
       });
     }
-    // What stands before and behind a tool's call are paragraphs of their own.
+    // Texts before and behind a tool's call are paragraphs of their own.
     const said = answers.flatMap(({ orderedParts = [] }) =>
       orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])),
     );

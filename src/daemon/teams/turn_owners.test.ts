@@ -65,7 +65,7 @@ test('what is switched off or deleted stops what it does, and its conversations 
 
   const said = { teamId, memberId: members[0]?.id, mode: 'queue', message: 'silence 30\nBetween us' };
   await post('message', said);
-  // It is given what was said in the group, and keeps the first lines as memories.
+  // The member is given what was said in the group, and keeps the first lines as memories.
   await post('reflect', { teamId, agentId: 'ada' });
   expect(filesWith('Between us').length).toBeGreaterThan(1);
   await post('delete', { teamId });
