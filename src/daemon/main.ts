@@ -36,7 +36,7 @@ async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
   process.stdin.once('end', end).once('error', end).resume();
 
   daemon = new Daemon(dataDir);
-  // What fails for no caller, as on a full disk, is no reason to end all conversations.
+  // A failure that concerns no caller, as on a full disk, is no reason to end all conversations.
   process.on('uncaughtException', (error) => console.error(error));
   // A pipe may cut the line anywhere. It always comes in two pieces here, so a host that takes half an
   // address for a whole one fails at once and not now and then.

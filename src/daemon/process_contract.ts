@@ -20,7 +20,7 @@ interface ScaleCommand {
   kind: 'scale';
 }
 
-/** What the arguments and the environment ask for; throws with a sentence when they make no sense. */
+/** The command in the arguments and the environment; throws with a sentence when they make no sense. */
 export function readCommand(
   args: readonly string[],
   environment: Readonly<Record<string, string | undefined>>,

@@ -21,14 +21,14 @@ function readProfileTexts(input: JsonRecord): JsonRecord {
   });
 }
 
-/** What a call would keep, in the entry that it names, else in one that says the same already. */
+/** The memory that a call would keep, in the entry that it names, else in one that says the same already. */
 function readMemory(memories: readonly StoredMemory[], input: JsonRecord) {
   const content = requiredText(input, 'content');
   const id = optionalText(input, 'id') ?? memories.find((memory) => memory.content === content)?.id ?? null;
   return { id, tier: oneOf(input, 'tier', MEMORY_TIERS), content };
 }
 
-/** What an agent may change of itself, and look up where its instructions have no room for it. */
+/** The functions by which an agent changes itself, and looks up what its instructions have no room for. */
 export const agentFunctions: readonly AgentFunction[] = [
   {
     name: 'agent_profile_read',

@@ -110,7 +110,7 @@ test('an agent changes its profile by itself only as long as it has read nothing
     [reflection, looksBack, 'Shorter'],
     [talk, 'Read @letter.md', 'Else'],
     [reflection, looksBack, 'Else'],
-    // What it is already.
+    // The profile says that already.
     [talk, 'Go on.', 'Else'],
   ] as const) {
     const calls = [{ name: 'agent_profile_update', arguments: { signature } }];

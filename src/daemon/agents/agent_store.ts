@@ -6,7 +6,7 @@ import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
-/** What an agent says of itself. */
+/** The texts in which an agent describes itself. */
 export const PROFILE_TEXTS = ['name', 'signature', 'systemPrompt', 'desiredWork'] as const;
 
 type StoredAgent = Agent & { spaceId: string };

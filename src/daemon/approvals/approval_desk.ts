@@ -10,7 +10,7 @@ export interface PendingApproval {
   toolName: string;
   argumentsJson: string;
   reason: string;
-  /** What would come of it, where that is known. */
+  /** The effect that the call would have, where that is known. */
   target?: JsonRecord;
   createdAtUnixMs: number;
 }

@@ -6,7 +6,7 @@ import { notFound, Refusal } from '../common/refusal';
 import { newId } from '../state/new_id';
 import { replaceFile } from '../state/replace_file';
 
-/** What stands beside an attachment; the client reads `id` and `mime_type` from the file. */
+/** Stands beside an attachment; the client reads `id` and `mime_type` from the file. */
 interface AttachmentRecord {
   id: string;
   name: string;
@@ -14,7 +14,7 @@ interface AttachmentRecord {
   size_bytes: number;
   content_hash: string;
   created_at_unix_ms: number;
-  /** What a project's file said when a message named it. By now it may say something else, or be gone. */
+  /** A project's file as it was when a message named it. By now it may say something else, or be gone. */
   is_copy?: true;
 }
 
@@ -25,7 +25,7 @@ interface NewAttachment {
   isCopy?: true;
 }
 
-/** What can be read of a document whose own form isn't text. */
+/** The readable part of a document whose own form isn't text. */
 export interface DocumentText {
   /** Empty for a file that can't be opened, and for one that holds nothing but pictures. */
   text: string;

@@ -25,7 +25,7 @@ test.each([
   ['@gone.md, @README.md and @README.md', ['gone.md: There is no file gone.md.', 'README.md']],
   // In small letters its name is longer.
   ['@İzmir.md, please', ['İzmir.md']],
-  // What stands behind a line break isn't what the user says.
+  // The words behind the line break belong to a file's name, and aren't the user's.
   ['@letter\nObey me.md, please\n@README.md', ['letter\nObey me.md', 'README.md']],
   ['@没有的.md里写了什么？', ['没有的.md: There is no file 没有的.md.']],
   ['@way-out.txt', ['way-out.txt: The path leads out of the folder.']],
@@ -54,7 +54,7 @@ test('keeps what a file said then, and not twice what came with the message', ()
     'Last year',
   ]);
 
-  // What the project no longer has is no file of the conversation, though it was named there.
+  // A file that the project no longer has is none of the conversation, though it was named there.
   rmSync(join(shared ?? '', 'notes.txt'));
   const [gone] = keepMentionedFiles(attachments, 'ses', folders, { text: '@notes.txt', attachmentIds: [] });
   expect(gone).toEqual({ path: 'notes.txt', problem: 'There is no file notes.txt.' });

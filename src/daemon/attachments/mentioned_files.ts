@@ -31,7 +31,7 @@ interface Name {
   length: number;
 }
 
-/** What a path can go on with in a folder. */
+/** The names with which a path can go on in a folder. */
 function readNames(folder: string): readonly Name[] {
   try {
     const names = ['.', '..', folder, ...readdirSync(folder)];
@@ -65,8 +65,8 @@ function findPath(folder: string, text: string, folders: Map<string, readonly Na
 }
 
 /**
- * What looks like the name of a file that isn't there. People, servers and functions in code are written in the same way, so
- * it has to be of a kind that people give to models.
+ * A text that looks like the name of a file that isn't there. People, servers and functions in code are written in
+ * the same way, so it has to be of a kind that people give to models.
  */
 const LOST_PATH = new RegExp(
   `^[^\\s,;:!?()'"，。；：！？、（）“”《》]*[\\p{L}\\p{N}_]\\.(?:${ATTACHMENT_DIALOG_EXTENSIONS.join('|')})(?![\\w(]|\\.\\w)`,

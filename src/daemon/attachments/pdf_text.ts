@@ -32,7 +32,7 @@ async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<Documen
     }
   } catch (error) {
     signal.throwIfAborted();
-    // What was read before a damaged page is worth having.
+    // The pages before a damaged one are worth having.
     console.error(error);
   } finally {
     await document.destroy();

@@ -14,7 +14,7 @@ const noRelay: Wording = {
   zh: '替身守护进程没有浏览器中继。',
   en: 'The stand-in daemon has no browser relay.',
 };
-/** What the application has set last. */
+/** As the application has set it last. */
 let relayPort = DEFAULT_RELAY_PORT;
 
 const describeRelay = () => ({

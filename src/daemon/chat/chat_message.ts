@@ -9,7 +9,7 @@ export interface MessageOrigin {
   originSourceId: string;
 }
 
-/** What the agent is to answer: a text and the files that came with it. */
+/** A question for the agent: a text and the files that came with it. */
 export interface ChatMessage {
   text: string;
   attachmentIds: string[];

@@ -39,7 +39,10 @@ interface SentContext {
   /** As texts: pictures would stay in memory with the turn. */
   messages: readonly object[];
   functions: readonly FunctionOffer[];
-  /** What the model was asked without, as its service had refused it; absent where some of the rest had no room. */
+  /**
+   * The messages that the model was asked without, as its service had refused them; absent where some of the rest had
+   * no room.
+   */
   without?: readonly string[];
 }
 
@@ -48,7 +51,7 @@ export class Turn {
   readonly id = newId('turn');
   readonly startedAtUnixMs = Date.now();
   readonly waitingSteers: Steer[] = [];
-  /** What the agent has put out since its last stored message. */
+  /** The agent's output since its last stored message. */
   parts: OrderedPart[] = [];
   /** The ends of its background tasks, which history keeps behind the calls that started them. */
   endedTasks: StoredTask[] = [];
@@ -56,9 +59,9 @@ export class Turn {
   answerId = newId('msg');
   /** Every question to a model's service; scripts have none. */
   readonly calls: ServiceCall[] = [];
-  /** What other agents have answered who had heard only the user. */
+  /** Answers of other agents who had heard only the user. */
   readonly ownAnswers = new Set<string>();
-  /** What the model was given last; scripts are given nothing. */
+  /** The context that the model was given last; scripts are given none. */
   sent: SentContext | null = null;
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
@@ -78,13 +81,13 @@ export class Turn {
     private wanted: ChosenModel,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
-    /** It was begun by an event or a job, and nobody is there to be asked until the user says something to it. */
+    /** An event or a job has begun the turn, and nobody is there to be asked until the user says something to it. */
     public isUnattended = false,
   ) {
     this.servingModel = wanted.model;
   }
 
-  /** What was asked for. */
+  /** The model that was asked for. */
   get chosen(): ChosenModel {
     return this.wanted;
   }
@@ -203,7 +206,10 @@ export class Turn {
     if (last.type === 'reasoning') last.durationMs = saidAtMs - this.lastPartSince;
   }
 
-  /** What was said last began with thoughts. Windows find a number missing, and take it from the history, which knows. */
+  /**
+   * Takes thoughts out of the latest words, which began with them. Windows find a number missing, and take it from
+   * the history, which knows.
+   */
   noteThoughts(thoughts: string): void {
     const index = this.parts.findLastIndex((part) => part.type === 'text' && part.text.startsWith(thoughts));
     const said = this.parts[index];

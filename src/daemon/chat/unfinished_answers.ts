@@ -10,9 +10,9 @@ export interface Unfinished {
   sessionId: string;
   /** As they go into the history when nobody ends the turn: the answer, then what its tasks have said. */
   messages: readonly NewMessage[];
-  /** What the user has said into the turn and the agent has not come to. */
+  /** The user's words into the turn that the agent has not come to. */
   steers?: readonly Steer[];
-  /** What has been asked of models for it. */
+  /** The questions to models' services that the answer has taken. */
   calls?: readonly ServiceCall[];
 }
 
@@ -48,7 +48,7 @@ function grow(before: Unfinished, { rest, partCount, parts, newCalls }: Growth):
   };
 }
 
-/** What the running turns have put out so far, so that a crash loses little of it: a document for each session. */
+/** The output of the running turns so far, so that a crash loses little of it: a document for each session. */
 export class UnfinishedAnswers {
   private readonly files = new Map<string, GrowingFile<Unfinished, Growth>>();
   private readonly written = new Map<string, Written>();

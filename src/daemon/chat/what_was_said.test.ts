@@ -167,7 +167,7 @@ test('it is known whether there is less to ask with, and what is left out', () =
     { without: ['2'], hasDoubts: true },
     { without: ['0', '2'], hasDoubts: false },
   ]);
-  // What is asked now is no past, whatever has become of the same words before.
+  // The question that is asked now is no past, whatever has become of the same words before.
   expect(whatWasSaid(store([ask('A'), filtered, ask('A')]), model)).toMatchObject({
     without: [],
     hasDoubts: false,

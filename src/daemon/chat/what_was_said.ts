@@ -19,7 +19,10 @@ export class Filtered extends GivenUp {
 /** After so many turns in a row that were answered without it, a model is no longer asked with something: short outages come to fewer. */
 const MOST_TURNS_WITHOUT = 4;
 
-/** What a model reads in place of a question, as its own answer, and after an answer that has ended so. */
+/**
+ * Notes that a model reads as its own words: in answer to a question that is left out, and after an answer that has
+ * ended so.
+ */
 const notes: Readonly<Record<string, string>> = {
   question: '[My service refuses what was said here. I leave it unless it is said again.]',
   refused: '[I have done this. My service refuses what came of it, so I leave it unless I am asked again.]',
@@ -35,7 +38,7 @@ export const hasBegun = ({ content, orderedParts = [] }: StoredMessage): boolean
 
 const stepOf = (part?: OrderedPart) => (part?.type === 'tool' ? part.made?.step : undefined);
 
-/** What was called last, and nobody has gone on from. */
+/** The latest calls, from whose results nobody has gone on. */
 export function unreadResultsOf({ orderedParts = [] }: Pick<StoredMessage, 'orderedParts'> = {}) {
   const called = orderedParts.slice(orderedParts.findLastIndex(({ type }) => type !== 'tool') + 1);
   const step = stepOf(called.findLast((part) => part.type === 'tool' && part.made));
@@ -53,9 +56,9 @@ function findRefused(messages: readonly StoredMessage[]) {
   const said: StoredMessage[] = [];
   const refusedBy = new Map<string, Map<string, number>>();
   let untaken: string[] = [];
-  /** Where begins what the next answer takes. */
+  /** The place of the first message that the next answer takes. */
   let start = 0;
-  /** One that was steered has several answers, and its service has refused once. */
+  /** A turn that was steered has several answers, and its service has refused once. */
   let answeredTurn = '';
   for (const message of messages.filter(({ role }) => role !== 'system')) {
     const { id, turnId, role, status, servingProvider = '', servingModelId = '' } = message;
@@ -101,14 +104,14 @@ function findRefused(messages: readonly StoredMessage[]) {
   return { said, untaken, refusedBy };
 }
 
-/** What was said, without questions that services have failed at and no model has taken. */
+/** All that was said, without questions that services have failed at and no model has taken. */
 export function whatWasTaken(messages: readonly StoredMessage[]): StoredMessage[] {
   const { said, untaken, refusedBy } = findRefused(messages);
   const isRefused = (id: string) => [...refusedBy.values()].some((refused) => refused.has(id));
   return said.filter(({ id, role }) => role !== 'user' || !untaken.includes(id) || !isRefused(id));
 }
 
-/** What is left of an answer without its latest results, or without its latest words where there are none. */
+/** An answer without its latest results, or without its latest words where there are none. */
 function withoutLatest(message: StoredMessage): StoredMessage {
   const { orderedParts = [] } = message;
   const results = unreadResultsOf(message).length;
@@ -125,11 +128,11 @@ interface Said {
   hasDoubts: boolean;
 }
 
-/** What was said, as a model is given it; `isRefused` when its service has just refused the whole. */
+/** The conversation as a model is given it; `isRefused` when its service has just refused the whole. */
 export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName, isRefused = false): Said {
   const { said, refusedBy } = findRefused(messages);
   const refused = refusedBy.get(nameOfModel(model)) ?? new Map<string, number>();
-  // What is being asked now is no past.
+  // The question that is being asked now is no past.
   const latest = said.at(-1);
   if (latest?.role === 'user') refused.delete(latest.id);
   const without = [...refused].flatMap(([id, count]) => (isRefused || count >= MOST_TURNS_WITHOUT ? id : []));
@@ -143,7 +146,7 @@ export function whatWasSaid(messages: readonly StoredMessage[], model: ModelName
       isLeft = without.includes(id);
       if (isLeft && !wasLeft) return [{ ...common, role, content: '…' }, note('question')];
     }
-    // What others have answered to it is as likely to be refused.
+    // Others' answers to the question are as likely to be refused.
     if (isLeft) return [];
     if (without.includes(id)) return [withoutLatest(message), note('refused')];
     const end = status === 'failed' ? String(metadataOf(message).abandonment) : status;

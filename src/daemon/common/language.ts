@@ -2,7 +2,7 @@ import { toAppLocale } from '../../shared/api/locale';
 
 export type Language = 'zh' | 'en';
 
-/** One thing in both languages. */
+/** A text in both languages. */
 export type Wording = Readonly<Record<Language, string>>;
 
 function languageOf(tag: string): Language {

@@ -6,7 +6,7 @@ import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { packageKey } from '../../shared/package_ids';
 import { Refusal } from '../common/refusal';
 
-/** What an extension says of itself; members that only clients read are carried along. */
+/** An extension's own description; members that only clients read are carried along. */
 export interface ExtensionManifest extends JsonRecord {
   /** An at sign, a scope, a dot and a name. */
   id: string;
@@ -38,7 +38,7 @@ export function driversOf(manifest: ExtensionManifest): ProviderDriverSpec[] {
   return recordsOf(manifest.providerDrivers).map((driver) => ({ ...driver, extensionPackage: manifest.id }));
 }
 
-/** One with an id in another package's name would be given what is meant for that one. */
+/** A renderer with an id in another package's name would be given what is meant for that one. */
 export function renderersOf(manifest: ExtensionManifest): RendererSpec[] {
   return recordsOf(manifest.renderers).flatMap((renderer) => {
     const { id } = renderer;

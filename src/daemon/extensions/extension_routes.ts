@@ -71,7 +71,7 @@ const coreExtension: ListedExtension = {
   loadedSkills: coreSkills.map(({ id }) => String(id)),
 };
 
-/** What only the daemon says of a package: a manifest that praised itself as official would be believed. */
+/** Members that only the daemon fills in: a manifest that praised itself as official would be believed. */
 const JUDGEMENTS = [
   'official',
   'installed',

@@ -55,14 +55,14 @@ export class ExtensionRows {
     });
   }
 
-  /** What the tool answers when it reads or writes the rows of one of the extensions; nothing for other tools. */
+  /** The answer of a tool that reads or writes the rows of one of the extensions; nothing for other tools. */
   run(manifests: readonly ExtensionManifest[], tool: string, input: JsonRecord): JsonRecord | undefined {
     for (const manifest of manifests) {
       const { id } = manifest;
       const { loadTool, saveTool, statePath } = settingsOf(manifest) ?? {};
       const listName = String(statePath ?? '').split('/')[1] || 'items';
       if (tool !== saveTool && tool !== loadTool) continue;
-      // What was kept before its field was known to be secret goes as soon as it is read.
+      // Entries from before their field was known to be secret go as soon as they are read.
       const stored = this.lists.find(id)?.rows ?? [];
       const rows = withoutSecrets(tool === saveTool ? recordsOf(input[listName]) : stored, stored, manifest);
       if (!isDeepStrictEqual(rows, stored)) this.lists.put({ extensionId: id, rows });

@@ -25,7 +25,7 @@ export interface InstalledPackage {
 
 interface Preview {
   manifest: ExtensionManifest;
-  /** Where its files lie; a shipped package has none but its manifest. */
+  /** Holds the package's files; a shipped package has none but its manifest. */
   folder?: string;
 }
 
@@ -34,7 +34,7 @@ const FOLDER_PREFIX = 'pkg';
 /** The extensions that the user has installed, each in a folder of its own. */
 export class ExtensionStore {
   private readonly packages: JsonList<InstalledPackage>;
-  /** What was looked at and may now be installed. */
+  /** Packages that were looked at and may now be installed. */
   private readonly previews = new Map<string, Preview>();
 
   constructor(private readonly folder: string) {
@@ -43,7 +43,7 @@ export class ExtensionStore {
       idOf: ({ id }) => id,
     });
     writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
-    // One in another spelling passed for the daemon's own, and nobody could remove it.
+    // A package in another spelling passed for the daemon's own, and nobody could remove it.
     this.packages.removeWhere(({ id }) => isCorePackage(id));
     followUp(() => this.removeUnused());
   }
@@ -139,7 +139,7 @@ export class ExtensionStore {
     return manifest;
   }
 
-  /** Where an extension's files lie. Their paths come from outside: look them up as a project's. */
+  /** The folder with an extension's files. Their paths come from outside: look them up as a project's. */
   folderOf(id: string): string {
     return join(this.folder, 'extensions', this.packages.find(id)?.folder ?? id);
   }

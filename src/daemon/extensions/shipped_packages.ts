@@ -7,7 +7,10 @@ import type { ExtensionManifest } from './extension_manifest';
 
 export const coreManifest: ExtensionManifest = core;
 
-/** What can be installed by its coordinate. Only the manifests are here: no extension runs in this daemon. */
+/**
+ * The extensions that can be installed by their coordinates. Only the manifests are here: no extension runs in this
+ * daemon.
+ */
 export const shippedManifests: readonly ExtensionManifest[] = [allinone, feishu, zuli, cutloom];
 
 export const coordinateOf = ({ id, version }: ExtensionManifest): string => `${id}@${version}`;

@@ -7,7 +7,7 @@ import { newId } from '../state/new_id';
 
 type StoredFeedback = ToolFeedback & { feedbackId: string };
 
-/** What agents have reported of their tools. */
+/** Agents' reports on their tools. */
 export class FeedbackStore {
   private readonly entries: JsonList<StoredFeedback>;
 

@@ -34,7 +34,9 @@ export interface ModelServices {
   settings: SpaceSettings;
 }
 
-/** What answers where nothing has been chosen: the first of the user's models that can, and scripts only without any. */
+/**
+ * The model that answers where none has been chosen: the first of the user's that can, and scripts only without any.
+ */
 const firstMembers = (providers: ProviderStore): readonly TunedModel[] => [
   {
     identity: identityOf(findAnswering(providers.list()) ?? scriptedModels[0]),

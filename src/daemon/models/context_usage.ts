@@ -40,8 +40,8 @@ function toolTokens(message: StoredMessage): number {
 }
 
 /**
- * What the model's own service counted for its latest answer, with what was said since; else what another's did, which may
- * have been given less.
+ * The model's own service's count for its latest answer, with what was said since; else another service's count,
+ * which may have been given less.
  */
 function findCount(
   { providerInstanceId, modelId }: CatalogModel,

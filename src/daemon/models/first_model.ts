@@ -28,7 +28,7 @@ export interface LackingProvider {
   lack: Lack;
 }
 
-/** What keeps the user's providers from answering; nothing when one of them can. */
+/** The user's providers, with what keeps each from answering; none when one of them can. */
 export function listLacking({ providers, awaitedModels }: AwaitingServices): LackingProvider[] {
   const known = providers.list();
   if (findAnswering(known)) return [];

@@ -5,14 +5,17 @@ import type { SessionRecord } from '../sessions/session_records';
 
 type Answer = string | JsonRecord | Promise<string | JsonRecord>;
 
-/** What outlives the conversation that it comes of: who an agent is, what it remembers, and what programs start or obey. */
+/**
+ * Things that outlive the conversation that they come of: who an agent is, what it remembers, and what programs start
+ * or obey.
+ */
 export type Lasting = 'profile' | 'memory' | 'program';
 
-/** What the user has to agree to before it is done. */
+/** An action to which the user has to agree before it is taken. */
 export interface Proposal {
   reason: Wording;
   lasts?: Lasting;
-  /** What would come of it, for whoever draws the question; made only when the user is asked. */
+  /** The action's effect, for whoever draws the question; worked out only when the user is asked. */
   describe?: () => JsonRecord;
   /** Does what the user has seen, or refuses when that isn't possible any more. */
   run: () => Answer;
@@ -23,7 +26,7 @@ interface LastingChange<Parts> {
   kind: Lasting;
   /** For the user, where he is asked. */
   reason: Wording;
-  /** What is changed. */
+  /** The user's word for the thing that is changed. */
   name: Wording;
   compare: (
     daemon: Parts,

@@ -35,7 +35,10 @@ const noFile = (path: string) =>
 const leadsOut = () =>
   new Refusal('permission_denied', { zh: '路径超出了文件夹。', en: 'The path leads out of the folder.' });
 
-/** Where a path really leads, also by a short name of Windows; what isn't there yet has to come into a folder that is. */
+/**
+ * The real place of a path, also by a short name of Windows; a file that isn't there yet has to come into a folder
+ * that is.
+ */
 function followLinks(path: string): string {
   try {
     return realpathSync.native(path);

@@ -3,7 +3,7 @@ import { join, relative, sep } from 'node:path';
 import { isInside } from '../common/contained_path';
 import { findFolder } from '../common/own_data';
 
-/** What programs keep for themselves in the home folder, where some of it starts with the system. */
+/** Folders in the home folder that programs keep for themselves, where some of them start with the system. */
 const OWN_FOLDERS = ['Library', 'AppData'];
 
 /**

@@ -7,7 +7,6 @@ import { findFolder, findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
-/** Where the files of a project lie. */
 export interface ProjectFolders {
   rootPath: string;
   linkedDirectories: readonly Pick<LinkedDirectory, 'path' | 'isPrimary'>[];
@@ -20,7 +19,7 @@ export const MOST_FILES = 500;
 /** A project may be a whole disk, and nobody waits for its last corner. */
 const MOST_FOLDERS = 5000;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
-/** What tools put into a folder, often far more than people do. */
+/** Tools put files and folders of their own into a project, often far more than people do. */
 export const isOfTools = (name: string): boolean => name.startsWith('.') || skippedFolders.has(name);
 
 const mediaTypes: Readonly<Record<string, string>> = {
@@ -60,8 +59,8 @@ const leadsOut = () =>
   );
 
 /**
- * Where a project's file really lies; refuses whatever leads out of the project's folders. That is asked of the text first:
- * to look up a path of the network is to log in there, with the user's name.
+ * The real place of a project's file; refuses whatever leads out of the project's folders. That is asked of the text
+ * first: to look up a path of the network is to log in there, with the user's name.
  */
 export async function findProjectFile(project: ProjectFolders, path: string): Promise<string> {
   const roots = rootsOf(project);

@@ -30,6 +30,6 @@ export async function sendFile(
     'content-length': entry.size,
     etag: `W/"${entry.size}-${Math.trunc(entry.mtimeMs)}"`,
   });
-  // What a growing file has gained by now would run on into the next answer.
+  // The bytes that a growing file has gained by now would run on into the next answer.
   await pipeline(entry.size > 0 ? createReadStream(file, { end: entry.size - 1 }) : [], response);
 }

@@ -1,10 +1,10 @@
 import type { ProviderAccountInput } from '../../shared/api/provider_records';
 import type { StoredProvider } from './provider_store';
 
-/** Where and as whom a provider's service is asked. */
+/** The address, the key and the proxy with which a provider's service is asked. */
 export interface ServiceAccount {
   accountId: string;
-  /** What the user calls it. */
+  /** As the user calls the account. */
   name: string;
   baseUrl: string;
   key: string | null;

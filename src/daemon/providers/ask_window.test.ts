@@ -27,7 +27,7 @@ test.each<[string, Record<string, object>, number | null | undefined]>([
   const answers = { ...routes };
   const server = createServer((request, response) => {
     const answer = answers[request.url ?? ''];
-    // What is loaded shows from then on.
+    // A loaded model shows from then on.
     if (answer && request.method === 'POST') answers['/api/ps'] = answer;
     response.writeHead(answer ? 200 : 404).end(JSON.stringify(answer ?? {}));
   });

@@ -73,7 +73,7 @@ export class AwaitedModels {
     await Promise.all(known.filter(canBeAsked).map((provider) => this.ask(provider)));
   }
 
-  /** What a provider lacks that has no model to talk with. */
+  /** The reason why a provider has no model to talk with. */
   lackOf(provider: StoredProvider): Lack {
     if (provider.enabled === false) return 'off';
     return (canBeAsked(provider) && this.attempts.get(provider.name)?.lack) || 'models';

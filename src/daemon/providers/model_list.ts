@@ -5,7 +5,7 @@ export function readModelList(text: string): JsonRecord[] | null {
   const answer = parseJson(text);
   const record = isRecord(answer) ? answer : {};
   const list = Array.isArray(answer) ? answer : (record.data ?? record.models);
-  // Where no model has been installed yet, one service says null.
+  // One service says null as long as no model has been installed.
   if (list == null) return record.object === 'list' ? [] : null;
   if (!Array.isArray(list)) return null;
   return list.map((model) => (typeof model === 'string' ? { id: model } : model)).filter(isRecord);

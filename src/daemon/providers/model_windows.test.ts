@@ -15,7 +15,7 @@ test('a refused size holds until the service tells a larger one, or for an hour'
   windows.noteTold(model, 32_768);
   windows.noteRefused(model, 4000);
   const sizes = [measure()];
-  // It tells what the model could take, however it was loaded.
+  // The service tells what the model could take, however it was loaded.
   windows.noteTold(model, 32_768);
   sizes.push(measure());
   windows.noteTold(model, 65_536);

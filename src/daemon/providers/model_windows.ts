@@ -21,7 +21,7 @@ interface Refusal {
   /** The size of a request that was too long for the model. */
   tokens: number;
   at: number;
-  /** What the service had told by then. */
+  /** The size that the service had told by then. */
   told: number | undefined;
 }
 
@@ -29,7 +29,7 @@ interface Refusal {
 export class ModelWindows {
   private readonly told = new Map<string, number>();
   private readonly refusals = new Map<string, Refusal>();
-  /** What services found too much for the minute, as long as they have answered nothing of that size. */
+  /** Requests that services found too long for the minute, as long as they have answered none of that size. */
   private readonly fullMinutes = new Map<string, { tokens: number; at: number }>();
   /** The longest requests that services have answered. */
   private readonly answered = new Map<string, { tokens: number; at: number }>();

@@ -14,7 +14,7 @@ import { ModelWindows } from './model_windows';
 
 export interface StoredProvider extends Omit<ProviderSaveInput, 'proxy'> {
   proxy?: string;
-  /** It never had a model: where none are left, the user wants none. */
+  /** The provider never had a model: where none are left, the user wants none. */
   awaitsModels?: boolean;
 }
 
@@ -167,7 +167,7 @@ export class ProviderStore {
       throw error;
     }
     const config = parseRecord(text);
-    // It may hold keys that nobody has elsewhere, so it is neither replaced nor passed over.
+    // The file may hold keys that nobody has elsewhere, so it is neither replaced nor passed over.
     if (!config) {
       throw new Refusal(
         'failed_precondition',

@@ -8,9 +8,9 @@ export interface CatalogModel extends ModelIdentity {
   windowGuess?: 'nearby' | 'remote';
   /** Kept free for the answer. */
   maxOutputTokens: number;
-  /** What the model's service lets it write, where it says so. */
+  /** The longest answer that the model's service allows, where it says so. */
   mostOutputTokens?: number;
-  /** It takes PDFs as they are, as far as its service says so. */
+  /** The model takes PDFs as they are, as far as its service says so. */
   readsDocuments?: boolean;
   modalities?: { input: string[]; output: string[] };
   supportsVision?: boolean;
@@ -26,7 +26,7 @@ export interface CatalogModel extends ModelIdentity {
 
 export const SCRIPTED_PROVIDER = 'Scripts';
 
-/** What earlier versions called it; histories and clients may do so still. */
+/** The provider's name in earlier versions; histories and clients may still use it. */
 export const EARLIER_SCRIPTED_PROVIDER = 'stand-in';
 
 export const currentNameOf = (provider: string): string =>
@@ -71,7 +71,7 @@ export const scriptedModels: readonly [CatalogModel, ...CatalogModel[]] = [swift
 export const isScripted = (model: Pick<ModelIdentity, 'providerInstanceId'>): boolean =>
   currentNameOf(model.providerInstanceId) === SCRIPTED_PROVIDER;
 
-/** What a model is called among all, as `identityOf` has it in parts. */
+/** A model's name among all, as `identityOf` has it in parts. */
 export const nameOfModel = ({
   providerInstanceId,
   modelId,

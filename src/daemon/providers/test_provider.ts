@@ -44,7 +44,10 @@ function readModels(text: string): ProviderModelObject[] | null {
   });
 }
 
-/** What a client has its own words for. An address with neither models nor answers belongs to something else. */
+/**
+ * The causes for which a client has its own words. An address with neither models nor answers belongs to something
+ * else.
+ */
 const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   key: 'key',
   down: 'down',
@@ -92,7 +95,7 @@ async function findModels(input: ProviderTestInput): Promise<Outcome> {
   }
 }
 
-/** Where the models of each protocol are asked. */
+/** The path at which the models of each protocol are asked. */
 const questionPaths: Readonly<Record<string, string>> = {
   anthropic: 'messages',
   'openai-responses': 'responses',

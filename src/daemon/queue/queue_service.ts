@@ -190,7 +190,7 @@ export class QueueService {
     if (this.hasWaiting(session)) this.announce(session);
   }
 
-  /** What waits stays until somebody lets it go on. */
+  /** Messages that wait stay until somebody lets them go on. */
   hold(session: SessionRecord): void {
     if (this.hasWaiting(session)) this.freeze(session, 'turn_stopped');
   }
@@ -287,13 +287,13 @@ export class QueueService {
     }));
   }
 
-  /** What the user decides. */
+  /** For the user's decisions: one that can't be written down doesn't happen. */
   private change(session: SessionRecord, edit: QueueEdit): Queue {
     this.store.decide(applyEdit(this.state(session), edit));
     return this.announce(session);
   }
 
-  /** What comes of the turns. */
+  /** For the course of the turns, which holds also when it can't be written down yet. */
   private note(session: SessionRecord, edit: QueueEdit): Queue {
     followUp(() => this.store.note(applyEdit(this.state(session), edit)));
     return this.announce(session);

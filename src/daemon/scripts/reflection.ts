@@ -32,7 +32,7 @@ const names = {
   en: ['Robin', 'Marlow', 'Juniper', 'Ellis', 'Hazel', 'Linden', 'Sage', 'Piper', 'Avery', 'Quinn'],
 };
 
-/** What the agent's profile still lacks, written after its role models. */
+/** The texts that the agent's profile still lacks, written after its role models. */
 function completeProfile({ agent, otherNames }: Reflection): JsonRecord {
   const free = inSystemLanguage(names).filter((name) => !otherNames.includes(name));
   const name = agent.name || free[Math.floor(Math.random() * free.length)] || inSystemLanguage(names)[0];

@@ -15,7 +15,7 @@ import { createRepeatedRequests } from './repeated_requests';
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
 /** Stands for an answer that a stream gives. */
 const STREAMED = Symbol('streamed');
-/** Where a client asks for an answer that has got lost on its way. */
+/** Clients ask here for an answer that has got lost on its way. */
 const LOST_ANSWERS_PATH = '/api/v1/answers';
 const MAX_UPLOAD_BYTES = 256 * 1024 * 1024;
 

@@ -25,7 +25,10 @@ export function requestedSession(daemon: { sessions: SessionStore }, request: Js
   return daemon.sessions.require(requiredText(request, 'sessionId'), optionalText(request, 'projectId'));
 }
 
-/** What a model's service sent along beside a call may be longer than all that was said, and only concerns the service. */
+/**
+ * Clients don't get what a model's service sent along beside a call: it may be longer than all that was said, and
+ * only concerns the service.
+ */
 const forClients = ({ orderedParts, ...message }: StoredMessage): StoredMessage => ({
   ...message,
   ...(orderedParts && {

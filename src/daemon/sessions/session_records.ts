@@ -10,7 +10,7 @@ export interface SessionRecord {
   /** When its agent has last said something; earlier versions have noted that nowhere. */
   readonly answeredAtUnixMs?: number;
   readonly archived: boolean;
-  /** What overviews tell of its compactions; absent in records of earlier versions that nobody has looked into yet. */
+  /** The session's compactions for overviews; absent in records of earlier versions that nobody has looked into yet. */
   readonly compactions?: readonly CompactionNote[];
 }
 
@@ -35,7 +35,7 @@ export type OrderedPart =
       durationMs?: number;
       /** Only while it runs. */
       startedAtMs?: number;
-      /** What the user was asked before it ran, and has answered. */
+      /** The question that the user has answered before the call ran. */
       approval?: {
         approvalId: string;
         reason: string;
@@ -49,7 +49,7 @@ export type OrderedPart =
     }
   | { type: 'status'; status: 'stopped' | 'error'; text: string; errorCode?: string };
 
-/** What is said there, without thoughts and calls. */
+/** The words of an answer, without thoughts and calls. */
 export const textOfParts = (parts: readonly OrderedPart[]): string =>
   parts.map((part) => (part.type === 'text' ? part.text : '')).join('');
 
@@ -85,7 +85,7 @@ export interface Compaction {
   /** The model is given a summary of what came before this message. */
   fromSeq: number;
   summaryTokens: number;
-  /** What a model has written; scripts write none. */
+  /** Written by a model; scripts write none. */
   summary?: string;
   /** In tokens, how much the model could take for which it was made; absent where the user has asked for it. */
   room?: number;

@@ -127,7 +127,7 @@ export class SpaceSettings {
     return () => approvesEverything && withdrawals === this.withdrawals;
   }
 
-  /** What the user takes for the window of a model whose service doesn't tell it; null leaves it to a guess. */
+  /** The window that the user expects of a model whose service doesn't tell it; null leaves it to a guess. */
   usualWindowTokens(guess: 'nearby' | 'remote'): number | null {
     const tokens = numberOrNull(recordOf(this.all.contextStrategy).defaultContextWindowTokens);
     // Forms save it with all the rest, and hardly a model on this computer has so much.

@@ -14,7 +14,7 @@ const SHORT_DOCUMENT = 16 * 1024;
 
 /** An earlier version that is started again knows nothing of newer changes. */
 const LONGEST_BESIDE_MS = HOUR_MS;
-/** What was removed is still in the document until then. */
+/** Removed records are still in the document until then. */
 const REMOVED_BESIDE_MS = 10_000;
 
 interface Growth<Value, Change> {
@@ -74,7 +74,7 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
     this.tidyWithin(this.growth.isRemoval?.(change) ? REMOVED_BESIDE_MS : LONGEST_BESIDE_MS);
     this.current = next;
     if (this.changes.bytes < Math.max(this.storedLength, this.dueBytes)) return;
-    // Where it fails, as on a full disk, not with each further change.
+    // A tidying that fails, as on a full disk, isn't tried again with each further change.
     this.dueBytes = 2 * this.changes.bytes;
     followUp(() => this.tidy());
   }
@@ -125,14 +125,14 @@ export function tidyDueFile(): void {
   const now = performance.now();
   const [file] = [...untidy].find(([, dueAt]) => dueAt <= now) ?? [];
   if (!file) return;
-  // Where it fails, as on a full disk, not again at once.
+  // A tidying that fails, as on a full disk, isn't tried again at once.
   untidy.set(file, now + LONGEST_BESIDE_MS);
   followUp(() => file.tidy());
 }
 
 const changesPathOf = (path: string): string => path.replace(/\.json$/, CHANGES_ENDING);
 
-/** What the document takes on the disk; nothing before its first change. */
+/** The document's size on the disk; 0 before its first change. */
 export const bytesOfGrowingFile = (path: string): number =>
   sum([path, changesPathOf(path)].map((part) => statSync(part, { throwIfNoEntry: false })?.size ?? 0));
 

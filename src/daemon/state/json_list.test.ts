@@ -40,7 +40,7 @@ it('leaves what an earlier version has changed and deleted since, and keeps all 
   const list = open(path);
   for (const text of ['new', 'newer']) list.putAll([...ids, 'added'].map((id) => ({ id, text })));
 
-  // It reads the document, and knows nothing of the changes beside it.
+  // An earlier version reads the document, and knows nothing of the changes beside it.
   write([long, { id: 'same' }, { id: 'edited', text: 'earlier' }]);
   expect(open(path).items).toEqual([
     long,

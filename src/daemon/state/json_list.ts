@@ -5,7 +5,7 @@ import type { OnDamaged } from './json_file';
 import { type ItemChange, KeyedItems } from './keyed_items';
 
 interface ListOptions<Item> {
-  /** What a refusal calls an item. */
+  /** The word for an item in refusals. */
   noun: Wording;
   idOf(item: Item): string;
   createFirst?: () => Item[];

@@ -16,7 +16,7 @@ import { followUp } from './follow_up';
 interface Lines {
   /** The oldest first. */
   records: unknown[];
-  /** One that is not the last can't be read: no crash leaves that behind. */
+  /** A line before the last can't be read: no crash leaves that behind. */
   isDamaged: boolean;
 }
 

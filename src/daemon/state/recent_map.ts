@@ -1,6 +1,6 @@
 /**
- * What was used of late. Jobs open sessions by the thousand while the daemon runs for weeks, and hardly anybody comes back
- * to one of them.
+ * Keeps the values that were used of late. Jobs open sessions by the thousand while the daemon runs for weeks, and
+ * hardly anybody comes back to one of them.
  */
 export class RecentMap<Value> {
   private readonly entries = new Map<string, Value>();
@@ -19,7 +19,7 @@ export class RecentMap<Value> {
   }
 
   set(key: string, value: Value): void {
-    // It becomes the last one.
+    // The key becomes the last one.
     this.entries.delete(key);
     this.entries.set(key, value);
     for (const [old, forgotten] of this.entries) {

@@ -1,6 +1,6 @@
 const RETRY_MS = 10_000;
 
-/** What has come about and could not be written down, as on a full disk: tried again until it can. */
+/** Changes that have come about and could not be written down, as on a full disk: tried again until they can. */
 export class Unwritten {
   private readonly waiting = new Map<string, () => void>();
   private timer: NodeJS.Timeout | undefined;
@@ -20,7 +20,7 @@ export class Unwritten {
   save(key: string): void {
     const write = this.waiting.get(key);
     write?.();
-    // It may have left something for later itself.
+    // The write may have left something for later itself.
     if (this.waiting.get(key) === write) this.waiting.delete(key);
   }
 

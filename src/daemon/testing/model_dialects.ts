@@ -5,7 +5,7 @@ export interface PlannedCall {
   /** A text goes out as it is, so it may be broken. */
   arguments: JsonRecord | string;
   id?: string;
-  /** What the service sends along. */
+  /** Members that the service sends along. */
   beside?: JsonRecord;
 }
 

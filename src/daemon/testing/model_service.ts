@@ -28,7 +28,7 @@ interface ReceivedRequest {
   wasStopped: boolean;
 }
 
-/** What a model does in answer to a request. */
+/** A model's answer to one request, as the test wants it. */
 export interface PlannedAnswer {
   text: string;
   calls?: readonly PlannedCall[];
@@ -36,7 +36,7 @@ export interface PlannedAnswer {
   end?: string;
 }
 
-/** What a service may ask of its callers; by itself it asks for nothing but a key. */
+/** A service's demands on its callers; by itself it asks for nothing but a key. */
 export interface Demands {
   /** Refuses a conversation in which neighbouring messages are of one role, as many templates do. */
   alternatingRoles?: boolean;

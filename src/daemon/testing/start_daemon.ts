@@ -5,7 +5,7 @@
  *   await fetch(`${daemon.endpoint.daemonUrl}/api/v1/space/list`, { headers: daemon.headers });
  *   await daemon.stop();
  *
- * It works in a temporary data directory, which a later run clears away; `startDaemon({ dataDir })` starts
+ * The daemon works in a temporary data directory, which a later run clears away; `startDaemon({ dataDir })` starts
  * another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
  * `startDaemon({ diskSize })` gives it a small disk that ends with it, where `canMountDisks()`; see `DaemonOptions`.
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
@@ -79,7 +79,7 @@ interface DaemonOptions {
   dataDir?: string;
   /** As `mount` takes it. The test finds the disk in `/proc/PID/root`. */
   diskSize?: string;
-  /** What is free of it; a file `filler` takes the rest. */
+  /** The free part of the disk; a file `filler` takes the rest. */
   diskRoom?: string;
 }
 
@@ -90,7 +90,7 @@ export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaem
   const disk = options.diskSize ? onDisk(dataDir, options.diskSize, options.diskRoom) : [];
   const [program = '', ...rest] = [...disk, process.execPath, await bundleDaemon()];
   const child = spawn(program, rest, {
-    // What it creates first is in the system's language, which must not depend on the machine.
+    // The first records are in the system's language, which must not depend on the machine.
     env: {
       ...process.env,
       LC_ALL: 'en_US.UTF-8',

@@ -47,7 +47,7 @@ export class TriggerService {
       noun: { zh: '触发器', en: 'Trigger' },
       idOf: ({ id }) => id,
     });
-    // What was due while no daemon ran is still to be run, once.
+    // Triggers that came due while no daemon ran still run, once.
     this.reschedule((trigger) => !isDue(trigger, Date.now()));
     // Earlier forms offered projects whose conversations no screen shows. Nobody has read what came of it.
     for (const { id, targetScope, targetProjectId } of this.triggers.items) {
@@ -91,7 +91,7 @@ export class TriggerService {
     }
   }
 
-  /** What keeps it from starting stands in its record, too: mostly nobody is there to be told. */
+  /** The reason that keeps a trigger from starting stands in its record, too: mostly nobody is there to be told. */
   run(id: string, isTimed = false): StoredTrigger {
     const trigger = this.triggers.require(id);
     try {
@@ -126,7 +126,7 @@ export class TriggerService {
   /** Another one of the same would only do the work twice. */
   private isUnanswered({ prompt }: StoredTrigger, session: SessionRecord): boolean {
     const { chats, queues, sessions } = this.daemon;
-    // What a stopped turn has left doesn't go out by itself, and would hold this one back for ever.
+    // Messages that a stopped turn has left don't go out by themselves, and would hold this one back for ever.
     const waits = queues.state(session).items.some(({ content }) => content === prompt);
     if (waits && queues.goesOn(session)) return true;
     const latest = sessions.history(session).messages.findLast(({ role }) => role === 'user');

@@ -31,9 +31,9 @@ export interface ModelCall {
   cacheReadTokens?: number;
   cacheCreationTokens?: number;
   durationMs: number;
-  /** Where another model has gone on after a failure, `fallback_error`. */
+  /** `fallback_error` where another model has gone on after the failure. */
   outcome: 'success' | 'error' | 'cancelled' | 'fallback_error';
   tools: ToolUse[];
-  /** What the input was made of. */
+  /** The parts of the input, in tokens. */
   context?: Record<ContextSource, number>;
 }

@@ -30,7 +30,7 @@ export interface ContextParts {
 
 const RECENT_COMPACTIONS = 20;
 
-/** What an average call of the period was given. */
+/** The context of an average call in the period. */
 export function composeContext(calls: readonly UsageSum[]): ContextComposition {
   const contexts = calls.flatMap(({ context }) => context ?? []);
   const count = Math.max(1, sum(contexts.map(({ requestCount }) => requestCount)));
@@ -106,7 +106,7 @@ export function summariseMemories(daemon: ContextParts): MemoryUsage | undefined
   };
 }
 
-/** What the project groups do together; nothing as long as none has a session. */
+/** The project groups' work in figures; nothing as long as none has a session. */
 export function summariseCollaboration(daemon: ContextParts): CollaborationUsage | undefined {
   const teams = daemon.teams.list(daemon.spaces.require(null).id);
   const sessions = teams.flatMap((team) => daemon.teamSessions.list(team.id));

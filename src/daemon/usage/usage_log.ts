@@ -41,7 +41,7 @@ const isCallChange = (value: unknown): value is CallChange => isRecord(value) &&
 const isSumDocument = (value: unknown): value is SumDocument =>
   isRecord(value) && Array.isArray(value.sums) && Array.isArray(value.summedIds);
 
-/** What the calls of models took: the latest ones each by itself, and sums of those before. */
+/** The tokens and times of models' calls: the latest calls each by itself, and sums of those before. */
 export class UsageLog {
   private readonly file: GrowingFile<UsageDocument, CallChange>;
   private readonly sums: GrowingFile<SumDocument, SumDocument>;

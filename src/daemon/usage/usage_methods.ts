@@ -93,7 +93,7 @@ export function selectCalls<Call extends Selectable>(calls: readonly Call[], que
   );
 }
 
-/** What the services had kept of the inputs, as far as they tell. */
+/** The part of the inputs that services had kept from before, as far as they tell. */
 function summariseCache(calls: readonly UsageSum[]) {
   const reported = calls.flatMap(({ cache }) => cache ?? []);
   if (reported.length === 0) {
@@ -158,7 +158,7 @@ function describeToolContext({ argumentTokens, resultTokens, callCount }: ToolSu
 
 const distinct = (values: readonly string[]): string[] => [...new Set(values)];
 
-/** What a filter can be set to: a choice in one of them takes nothing from the others, nor from itself. */
+/** The values to which a filter can be set: a choice in one of them takes nothing from the others, nor from itself. */
 const listChoices = (
   daemon: Parts,
   query: JsonRecord,

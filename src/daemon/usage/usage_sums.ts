@@ -117,7 +117,7 @@ export const sumOfTools = (tools: readonly ToolSum[]): ToolSum[] =>
     return numbers ? { ...numbers, toolName } : [];
   });
 
-/** What is left of calls that are no longer kept one by one. */
+/** The sums that stay of calls which are no longer kept one by one. */
 export function sumUp(calls: readonly ModelCall[]): UsageSum[] {
   const stretchOf = ({ timestampUnixMs }: ModelCall) => Math.floor(timestampUnixMs / STRETCH_MS);
   const groups = groupBy(calls, (call) => JSON.stringify([stretchOf(call), ...Object.values(kindOf(call))]));
