@@ -17,7 +17,7 @@ export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) 
 
 type ModelName = Pick<CatalogModel, 'providerInstanceId' | 'modelId'>;
 
-interface Refusal {
+interface RefusedSize {
   /** The size of a request that was too long for the model. */
   tokens: number;
   at: number;
@@ -27,12 +27,12 @@ interface Refusal {
 
 /** How much room models have, as far as their services have told or shown since the daemon began. */
 export class ModelWindows {
-  private readonly told = new Map<string, number>();
-  private readonly refusals = new Map<string, Refusal>();
+  private readonly toldSizes = new Map<string, number>();
+  private readonly refusedSizes = new Map<string, RefusedSize>();
   /** Requests that services found too long for the minute, as long as they have answered none of that size. */
   private readonly fullMinutes = new Map<string, { tokens: number; at: number }>();
   /** The longest requests that services have answered. */
-  private readonly answered = new Map<string, { tokens: number; at: number }>();
+  private readonly longestAnswered = new Map<string, { tokens: number; at: number }>();
 
   /** `getUsual` is what the user takes for the size of a model whose service doesn't tell; null leaves it to a guess. */
   constructor(
@@ -42,7 +42,7 @@ export class ModelWindows {
 
   fit(model: CatalogModel): CatalogModel {
     const key = nameOfModel(model);
-    const told = this.told.get(key);
+    const told = this.toldSizes.get(key);
     const refused = this.refusedTokens(key);
     const { windowGuess, ...known } = model;
     const usual = (windowGuess && this.getUsual(windowGuess)) ?? model.maxContextTokens;
@@ -56,16 +56,16 @@ export class ModelWindows {
 
   noteTold(model: ModelName, tokens: number): void {
     const key = nameOfModel(model);
-    const refusal = this.refusals.get(key);
+    const refusal = this.refusedSizes.get(key);
     // Many services tell what a model could take, and refuse at what it has been loaded with.
-    if (refusal && tokens > (refusal.told ?? refusal.tokens)) this.refusals.delete(key);
-    this.told.set(key, tokens);
+    if (refusal && tokens > (refusal.told ?? refusal.tokens)) this.refusedSizes.delete(key);
+    this.toldSizes.set(key, tokens);
   }
 
   noteRefused(model: ModelName, tokens: number): void {
     const key = nameOfModel(model);
     const least = Math.min(tokens, this.refusedTokens(key));
-    this.refusals.set(key, { tokens: least, at: this.now(), told: this.told.get(key) });
+    this.refusedSizes.set(key, { tokens: least, at: this.now(), told: this.toldSizes.get(key) });
   }
 
   /** Whether a request that is too much for this minute was so in an earlier one, and would be in any. */
@@ -81,20 +81,20 @@ export class ModelWindows {
   noteAnswered(model: ModelName, tokens: number): void {
     const key = nameOfModel(model);
     if (tokens >= (this.fullMinutes.get(key)?.tokens ?? 0)) this.fullMinutes.delete(key);
-    const longest = this.answered.get(key)?.tokens ?? 0;
+    const longest = this.longestAnswered.get(key)?.tokens ?? 0;
     if (tokens >= longest || !this.hasAnswered(model, tokens))
-      this.answered.set(key, { tokens, at: this.now() });
+      this.longestAnswered.set(key, { tokens, at: this.now() });
   }
 
   /** Whether the model has lately answered about as much, so that a full minute says nothing of the size. */
   hasAnswered(model: ModelName, tokens: number): boolean {
-    const longest = this.answered.get(nameOfModel(model));
+    const longest = this.longestAnswered.get(nameOfModel(model));
     if (!longest || this.now() - longest.at >= SIZE_HOLDS_MS) return false;
     return tokens <= longest.tokens * ABOUT_AS_MUCH;
   }
 
   private refusedTokens(key: string): number {
-    const refusal = this.refusals.get(key);
+    const refusal = this.refusedSizes.get(key);
     const holds = refusal !== undefined && this.now() - refusal.at < SIZE_HOLDS_MS;
     return holds ? refusal.tokens : Number.POSITIVE_INFINITY;
   }

@@ -43,7 +43,7 @@ export class SessionStore {
   );
 
   /** Sessions that are known to have a history: to look for the files of thousands takes long. */
-  private readonly begun = new Set<string>();
+  private readonly idsWithHistory = new Set<string>();
 
   constructor(private readonly folder: string) {
     this.index = new GrowingFile<SessionIndex, ItemChange<SessionRecord>>(join(folder, 'sessions.json'), {
@@ -97,7 +97,7 @@ export class SessionStore {
     for (const session of sessions) {
       const file = this.histories.get(session.sessionId);
       this.histories.delete(session.sessionId);
-      this.begun.delete(session.sessionId);
+      this.idsWithHistory.delete(session.sessionId);
       if (file) file.remove();
       else removeGrowingFile(this.historyPath(session));
     }
@@ -124,8 +124,9 @@ export class SessionStore {
 
   hasHistory(session: SessionRecord): boolean {
     const { sessionId } = session;
-    if (!this.begun.has(sessionId) && this.historyBytes(session) > 0) this.begun.add(sessionId);
-    return this.begun.has(sessionId);
+    if (!this.idsWithHistory.has(sessionId) && this.historyBytes(session) > 0)
+      this.idsWithHistory.add(sessionId);
+    return this.idsWithHistory.has(sessionId);
   }
 
   /** All of them, or none. */

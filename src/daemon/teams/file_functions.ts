@@ -146,23 +146,23 @@ function proposeWriting(
   name: string,
   makeWriting: (team: StoredTeam, isNew: boolean) => Writing,
 ): Proposal {
-  const asked = teamOf(daemon, session);
-  const place = findPlace(asked.assetFolder, name);
+  const askedTeam = teamOf(daemon, session);
+  const place = findPlace(askedTeam.assetFolder, name);
   if (lstatSync(place, { throwIfNoEntry: false })?.isDirectory())
     throw new Refusal('failed_precondition', { zh: `${name} 是文件夹。`, en: `${name} is a folder.` });
   // Taken first: what is read after it may be newer, and then the file counts as changed.
   const seen = versionOf(place);
-  const { verb, before, ...writing } = makeWriting(asked, seen === null);
-  const known = seen === null ? null : findText(asked, name);
+  const { verb, before, ...writing } = makeWriting(askedTeam, seen === null);
+  const known = seen === null ? null : findText(askedTeam, name);
   const content = known ? keepMark(writing.content, known) : writing.content;
   const bytes = encodeFor(name, content, known);
   return {
     reason: {
-      zh: `在项目组“${asked.title}”的共享目录中${verb.zh} ${name}。`,
-      en: `${verb.en} ${name} in the shared folder of ${asked.title}.`,
+      zh: `在项目组“${askedTeam.title}”的共享目录中${verb.zh} ${name}。`,
+      en: `${verb.en} ${name} in the shared folder of ${askedTeam.title}.`,
     },
-    ...(isForPrograms(findPlace(asked.assetFolder, '.'), place) && { lasts: 'program' }),
-    describe: () => ({ fileChange: describeChange(asked, { name, place, content }) }),
+    ...(isForPrograms(findPlace(askedTeam.assetFolder, '.'), place) && { lasts: 'program' }),
+    describe: () => ({ fileChange: describeChange(askedTeam, { name, place, content }) }),
     run() {
       const team = teamOf(daemon, session);
       const isSame =

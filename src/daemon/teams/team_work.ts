@@ -34,7 +34,7 @@ export const hasLeft = (name: string) =>
 /** The members' work for each other in the project groups. */
 export class TeamWork {
   /** The sessions that wait for a member's answer, each as often as it does. */
-  private readonly waiting: string[] = [];
+  private readonly waitingSessionIds: string[] = [];
 
   constructor(private readonly daemon: Parts) {}
 
@@ -70,7 +70,7 @@ export class TeamWork {
           name: `${title} · ${agents.require(member.agentId).name || member.title}`,
         })
       : teamSessions.conversationOf(team, member);
-    this.waiting.push(sessionId);
+    this.waitingSessionIds.push(sessionId);
     try {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
       const { turn } = chats.latestTurn(session) ?? {};
@@ -80,7 +80,7 @@ export class TeamWork {
       if (!this.hasHeardOthers(conversation)) turn?.ownAnswers.add(answer);
       return answer;
     } finally {
-      this.waiting.splice(this.waiting.indexOf(sessionId), 1);
+      this.waitingSessionIds.splice(this.waitingSessionIds.indexOf(sessionId), 1);
     }
   }
 
@@ -105,7 +105,7 @@ export class TeamWork {
     let latest = chats.latestTurn(conversation);
     while (latest?.isRunning) {
       // Two who wait for each other would do so for ever.
-      if (this.waiting.includes(conversation.sessionId)) {
+      if (this.waitingSessionIds.includes(conversation.sessionId)) {
         throw new Refusal('aborted', {
           zh: `${name} 正在等待其他成员，无法接下这项工作。`,
           en: `${name} is waiting for others and cannot take this.`,

@@ -46,7 +46,7 @@ const periodOf = (query: JsonRecord) => ({
 /** The context window of the models that were called, when it is the same for all. */
 function sharedContextWindow(daemon: Parts, calls: readonly UsageSum[]): number | undefined {
   const models = listModels(daemon.providers);
-  const called = new Map(
+  const calledModels = new Map(
     calls.map(({ providerName, modelId }) => [
       JSON.stringify([providerName, modelId]),
       { providerName, modelId },
@@ -56,7 +56,7 @@ function sharedContextWindow(daemon: Parts, calls: readonly UsageSum[]): number 
     models.find(
       (model) => model.providerInstanceId === currentNameOf(providerName) && model.modelId === modelId,
     )?.maxContextTokens;
-  const windows = new Set([...called.values()].map(windowOf));
+  const windows = new Set([...calledModels.values()].map(windowOf));
   return windows.size === 1 ? [...windows][0] : undefined;
 }
 
@@ -169,7 +169,7 @@ const listChoices = (
     optionalText(query, name) ?? '',
   ]).filter((value) => value !== '');
 
-const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
+const describeReport = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 
 export const usageMethods: MethodTable<Parts> = {
   GetUsageOverview(daemon, query) {
@@ -202,7 +202,7 @@ export const usageMethods: MethodTable<Parts> = {
       activeSkillCount: 0,
       boundSkillCount: 0,
       feedbackTotal: daemon.feedback.list().length,
-      ...asked(),
+      ...describeReport(),
     };
   },
 
@@ -211,7 +211,7 @@ export const usageMethods: MethodTable<Parts> = {
       String(startOfHour(timestampUnixMs)),
     );
     const points = hours.map(([hour, calls]) => ({ hourUnixMs: Number(hour), tokenTotal: tokensIn(calls) }));
-    return { points: points.sort((left, right) => left.hourUnixMs - right.hourUnixMs), ...asked() };
+    return { points: points.sort((left, right) => left.hourUnixMs - right.hourUnixMs), ...describeReport() };
   },
 
   GetUsageBreakdown(daemon, query) {
@@ -276,7 +276,7 @@ export const usageMethods: MethodTable<Parts> = {
       bySkill: [],
       recentSkillCalls: [],
       feedbacks: daemon.feedback.list(),
-      ...asked(),
+      ...describeReport(),
     };
   },
 };

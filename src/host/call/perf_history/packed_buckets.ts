@@ -12,8 +12,8 @@ const hourOf = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_M
 /** Buckets by their time. A week of them would take hundreds of megabytes, so all but the latest hours are packed. */
 export class PackedBuckets {
   /** The one that was opened last stands last. */
-  private readonly open = new Map<number, Hour>();
-  private readonly packed = new Map<number, Buffer>();
+  private readonly openHours = new Map<number, Hour>();
+  private readonly packedHours = new Map<number, Buffer>();
 
   get(start: number): PerfHistoryBucket | undefined {
     return this.openHour(hourOf(start)).get(start);
@@ -25,7 +25,9 @@ export class PackedBuckets {
 
   /** Hour by hour, each in its order; both ends belong to the time. */
   *listHours(from = 0, to = Number.POSITIVE_INFINITY): Iterable<PerfHistoryBucket[]> {
-    const hours = [...this.open.keys(), ...this.packed.keys()].sort((first, second) => first - second);
+    const hours = [...this.openHours.keys(), ...this.packedHours.keys()].sort(
+      (first, second) => first - second,
+    );
     for (const hour of hours) {
       if (hour + HOUR_MS <= from || hour > to) continue;
       yield [...this.readHour(hour).values()]
@@ -35,27 +37,27 @@ export class PackedBuckets {
   }
 
   dropBefore(start: number): void {
-    for (const hours of [this.open, this.packed])
+    for (const hours of [this.openHours, this.packedHours])
       for (const hour of hours.keys()) if (hour + HOUR_MS <= start) hours.delete(hour);
   }
 
   private readHour(hour: number): Hour {
-    const packed = this.packed.get(hour);
-    if (!packed) return this.open.get(hour) ?? new Map();
+    const packed = this.packedHours.get(hour);
+    if (!packed) return this.openHours.get(hour) ?? new Map();
     const buckets: PerfHistoryBucket[] = JSON.parse(inflateRawSync(packed).toString());
     return new Map(buckets.map((bucket) => [bucket.bucketStartUnixMs, bucket]));
   }
 
   private openHour(hour: number): Hour {
-    const known = this.open.get(hour);
+    const known = this.openHours.get(hour);
     if (known) return known;
     const opened = this.readHour(hour);
-    this.packed.delete(hour);
-    this.open.set(hour, opened);
-    const [oldest] = this.open;
-    if (this.open.size > OPEN_HOURS && oldest) {
-      this.open.delete(oldest[0]);
-      this.packed.set(oldest[0], deflateRawSync(JSON.stringify([...oldest[1].values()]), { level: 1 }));
+    this.packedHours.delete(hour);
+    this.openHours.set(hour, opened);
+    const [oldest] = this.openHours;
+    if (this.openHours.size > OPEN_HOURS && oldest) {
+      this.openHours.delete(oldest[0]);
+      this.packedHours.set(oldest[0], deflateRawSync(JSON.stringify([...oldest[1].values()]), { level: 1 }));
     }
     return opened;
   }

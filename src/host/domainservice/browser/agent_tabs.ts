@@ -1,31 +1,31 @@
 /** Which tabs the sessions of agents use. */
 export class AgentTabs {
-  private readonly current = new Map<string, string>();
-  private readonly byProxy = new Map<string, string>();
+  private readonly currentTabIds = new Map<string, string>();
+  private readonly tabIdsByProxy = new Map<string, string>();
   private readonly tabIdsBySession = new Map<string, Set<string>>();
   private readonly userTabIds = new Set<string>();
 
   findCurrent(sessionId: string): string | undefined {
-    return this.current.get(sessionId);
+    return this.currentTabIds.get(sessionId);
   }
 
   findByProxy(sessionId: string, proxyKey: string): string | undefined {
-    return this.byProxy.get(`${sessionId}::${proxyKey}`);
+    return this.tabIdsByProxy.get(`${sessionId}::${proxyKey}`);
   }
 
   remember(sessionId: string, tabId: string, proxyKey: string): void {
-    this.current.set(sessionId, tabId);
-    this.byProxy.set(`${sessionId}::${proxyKey}`, tabId);
+    this.currentTabIds.set(sessionId, tabId);
+    this.tabIdsByProxy.set(`${sessionId}::${proxyKey}`, tabId);
     this.tabIdsBySession.set(sessionId, (this.tabIdsBySession.get(sessionId) ?? new Set()).add(tabId));
   }
 
   forgetCurrent(sessionId: string): void {
-    this.current.delete(sessionId);
+    this.currentTabIds.delete(sessionId);
   }
 
   /** For a tab that is gone. */
   forgetTab(tabId: string): void {
-    for (const tabs of [this.current, this.byProxy])
+    for (const tabs of [this.currentTabIds, this.tabIdsByProxy])
       for (const [key, id] of tabs) if (id === tabId) tabs.delete(key);
     for (const tabs of this.tabIdsBySession.values()) tabs.delete(tabId);
     this.userTabIds.delete(tabId);

@@ -21,18 +21,18 @@ const MOST_TURNS = 100;
  * to the next one.
  */
 export class ChunkOrder {
-  private readonly latest = new Map<string, number>();
+  private readonly latestNumbers = new Map<string, number>();
 
   isRepeated(event: AgUiStreamEvent): boolean {
     const seq = event.seq ?? event.ordinal;
     // A daemon that doesn't number its events sends zeros.
     if (seq === 0 || !isChunk(event)) return false;
     const turn = `${event.turnId} ${event.memberId ?? ''}`;
-    if (seq <= (this.latest.get(turn) ?? 0)) return true;
-    this.latest.delete(turn);
-    this.latest.set(turn, seq);
-    const [oldest] = this.latest.keys();
-    if (this.latest.size > MOST_TURNS && oldest !== undefined) this.latest.delete(oldest);
+    if (seq <= (this.latestNumbers.get(turn) ?? 0)) return true;
+    this.latestNumbers.delete(turn);
+    this.latestNumbers.set(turn, seq);
+    const [oldest] = this.latestNumbers.keys();
+    if (this.latestNumbers.size > MOST_TURNS && oldest !== undefined) this.latestNumbers.delete(oldest);
     return false;
   }
 }

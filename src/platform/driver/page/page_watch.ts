@@ -269,10 +269,10 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   if (!isTopFrame) return;
 
   /** The frame in which the user has pressed, written or been led last; none while it was in the window itself. */
-  let used: FrameWindow | null = null;
+  let usedFrame: FrameWindow | null = null;
   let usedAtMs = 0;
   /** Lost a focus that came before the news of the press behind it. */
-  let refused: FrameWindow | null = null;
+  let refusedFrame: FrameWindow | null = null;
   /** When a key in a frame has led on, perhaps to the next one. */
   let tabbedAtMs = 0;
   const findHolder = () => {
@@ -282,59 +282,59 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   const outermost = (frame: FrameWindow): FrameWindow =>
     frame.parent && frame.parent !== page.top ? outermost(frame.parent) : frame;
   const giveBack = () => {
-    if (!used?.parent) return;
+    if (!usedFrame?.parent) return;
     // The element itself would pass for the active one also when the page in another frame has the focus.
-    used.focus();
-    used.postMessage(returnMessage, '*');
+    usedFrame.focus();
+    usedFrame.postMessage(returnMessage, '*');
   };
 
   const judgeFocus = () => {
     const holder = findHolder();
     if (!holder) return;
-    const isLedTo = holder.contentWindow === used || page.Date.now() - tabbedAtMs < 200;
+    const isLedTo = holder.contentWindow === usedFrame || page.Date.now() - tabbedAtMs < 200;
     if (isLedTo || holder.dispatchEvent(new page.Event(setup.focusEventName, { cancelable: true }))) {
-      used = holder.contentWindow ?? null;
+      usedFrame = holder.contentWindow ?? null;
       return;
     }
-    refused = holder.contentWindow ?? null;
+    refusedFrame = holder.contentWindow ?? null;
     giveBack();
   };
   /** Says that it has the focus, which the window may not know yet. */
-  let focused: FrameWindow | null = null;
+  let focusedFrame: FrameWindow | null = null;
   const judgeFrame = (frame: FrameWindow, tries: number) => {
-    if (frame !== focused) return;
+    if (frame !== focusedFrame) return;
     if (findHolder()?.contentWindow !== outermost(frame)) {
       if (tries > 0) page.setTimeout(() => judgeFrame(frame, tries - 1), 10);
       return;
     }
     judgeFocus();
-    if (used === outermost(frame)) frame.postMessage(judgedMessage, '*');
+    if (usedFrame === outermost(frame)) frame.postMessage(judgedMessage, '*');
   };
   const takeUse = (frame: FrameWindow, atMs: number) => {
     if (atMs < usedAtMs) return;
     usedAtMs = atMs;
-    used = outermost(frame);
-    if (refused === used) giveBack();
-    refused = null;
+    usedFrame = outermost(frame);
+    if (refusedFrame === usedFrame) giveBack();
+    refusedFrame = null;
     for (const element of page.document.querySelectorAll('iframe'))
-      if (element.contentWindow === used) element.dispatchEvent(new page.Event(setup.useEventName));
+      if (element.contentWindow === usedFrame) element.dispatchEvent(new page.Event(setup.useEventName));
   };
   page.addEventListener('message', ({ data, source }) => {
     if (!source || typeof data !== 'string') return;
     const [message, time] = data.split(' ');
     if (message === useMessage) takeUse(source, Number(time));
     if (data === tabMessage) tabbedAtMs = page.Date.now();
-    if (data === blurMessage && source === focused) focused = null;
+    if (data === blurMessage && source === focusedFrame) focusedFrame = null;
     if (data === focusMessage) {
-      focused = source;
+      focusedFrame = source;
       judgeFrame(source, 50);
     }
   });
   const noteUse = (event: PageEvent) => {
     if (!event.isTrusted) return;
     usedAtMs = timeOf(event);
-    used = null;
-    refused = null;
+    usedFrame = null;
+    refusedFrame = null;
   };
   page.addEventListener('pointerdown', noteUse, true);
   page.addEventListener('keydown', noteUse, true);

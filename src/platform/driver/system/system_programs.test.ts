@@ -47,7 +47,7 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', 'exec sleep 60');
     rmSync(argumentsPath);
-    const forgotten = showSystemOpenDialog(request, chooseInBrowser);
+    const forgottenDialog = showSystemOpenDialog(request, chooseInBrowser);
     // The first program has to have begun: it would else read what the next one is to do.
     await vi.waitFor(() => expect(existsSync(argumentsPath)).toBe(true));
     // A program that can't write its title in the system's language.
@@ -56,7 +56,7 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
       canceled: false,
       filePaths: ['/a'],
     });
-    expect(await forgotten).toEqual({ canceled: true, filePaths: [] });
+    expect(await forgottenDialog).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', "echo '(zenity:7): Gtk-WARNING **: no locale\nno such option' >&2; exit 255");
     await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow(/^no such option$/);
     fakeProgram('osascript', "echo 'no rights' >&2; exit 1");

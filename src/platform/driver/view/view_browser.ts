@@ -32,7 +32,7 @@ export class ViewBrowser {
   /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
   readonly frontPages = new Map<number, string>();
   /** Pages that have appeared and that nobody has claimed yet. */
-  private readonly appeared = new Map<string, CDPSession>();
+  private readonly unclaimedPages = new Map<string, CDPSession>();
   private openings = 0;
   private spareWindow: Promise<unknown> | undefined;
   private readonly displays = new Map<string, Promise<number>>();
@@ -105,13 +105,13 @@ export class ViewBrowser {
     try {
       const request = { url: 'about:blank', newWindow: true };
       const { targetId } = await this.root.send('Target.createTarget', request);
-      const session = this.appeared.get(targetId);
-      this.appeared.delete(targetId);
+      const session = this.unclaimedPages.get(targetId);
+      this.unclaimedPages.delete(targetId);
       if (!session) throw new Error('The browser closed its new page.');
       return { session, targetId };
     } finally {
       this.openings -= 1;
-      if (this.openings === 0) for (const targetId of this.appeared.keys()) this.turnAway(targetId);
+      if (this.openings === 0) for (const targetId of this.unclaimedPages.keys()) this.turnAway(targetId);
     }
   }
 
@@ -146,14 +146,14 @@ export class ViewBrowser {
       this.awaitAddress({ session, targetId }, openerFrameId, canAccessOpener);
       return;
     }
-    this.appeared.set(targetId, session);
+    this.unclaimedPages.set(targetId, session);
     if (this.openings === 0) this.turnAway(targetId);
   }
 
   /** Ends a page for which nobody has asked. */
   private turnAway(targetId: string): void {
-    const session = this.appeared.get(targetId);
-    this.appeared.delete(targetId);
+    const session = this.unclaimedPages.get(targetId);
+    this.unclaimedPages.delete(targetId);
     session?.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
     if (session) void this.closePage({ session, targetId });
   }
