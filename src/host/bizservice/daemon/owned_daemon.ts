@@ -55,7 +55,7 @@ export class OwnedDaemon {
   private port = 0;
   private startup: Promise<DaemonEndpoint> | undefined;
   private restart: Promise<boolean> | undefined;
-  private waiting: AbortController | undefined;
+  private recoveryPause: AbortController | undefined;
   private startedAt = 0;
   private quickEnds = 0;
   private lastFailure: { at: number; error: unknown } | undefined;
@@ -90,7 +90,7 @@ export class OwnedDaemon {
     this.quickEnds = 0;
     this.giveUpReason = undefined;
     this.lastFailure = undefined;
-    this.waiting?.abort();
+    this.recoveryPause?.abort();
   }
 
   /** Answers whether every window reached the new daemon. Never fails; requests meanwhile share the answer. */
@@ -110,7 +110,7 @@ export class OwnedDaemon {
 
   /** For the shutdown. Answers false when the daemon would not end. */
   async stop(): Promise<boolean> {
-    this.waiting?.abort();
+    this.recoveryPause?.abort();
     return this.child === undefined || this.endChild(this.child);
   }
 
@@ -234,8 +234,8 @@ export class OwnedDaemon {
   /** Starts the next daemon after a while. Windows that want one sooner wait for it too. */
   private async recover(delay: number): Promise<void> {
     const { host } = this.options;
-    this.waiting = new AbortController();
-    const { signal } = this.waiting;
+    this.recoveryPause = new AbortController();
+    const { signal } = this.recoveryPause;
     const start: Promise<DaemonEndpoint> = this.shareStartup(
       wait(delay, undefined, { signal })
         .catch(() => {}) // The user doesn't want to wait.
