@@ -43,7 +43,7 @@ export class ExtensionStore {
       idOf: ({ id }) => id,
     });
     writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
-    // A package in another spelling passed for the daemon's own, and nobody could remove it.
+    // A package with the core's id in another spelling passed for the daemon's own, and nobody could remove it.
     this.packages.removeWhere(({ id }) => isCorePackage(id));
     followUp(() => this.removeUnused());
   }

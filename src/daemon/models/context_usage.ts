@@ -40,7 +40,7 @@ function toolTokens(message: StoredMessage): number {
 }
 
 /**
- * The model's own service's count for its latest answer, with what was said since; else another service's count,
+ * The count of the model's own service for its latest answer, with what was said since; else that of another service,
  * which may have been given less.
  */
 function findCount(

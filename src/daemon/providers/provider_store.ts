@@ -14,7 +14,7 @@ import { ModelWindows } from './model_windows';
 
 export interface StoredProvider extends Omit<ProviderSaveInput, 'proxy'> {
   proxy?: string;
-  /** The provider never had a model: where none are left, the user wants none. */
+  /** The provider never had a model; where others have none left, the user wants none. */
   awaitsModels?: boolean;
 }
 

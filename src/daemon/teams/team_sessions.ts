@@ -10,7 +10,7 @@ import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import type { StoredMember, StoredTeam } from './team_store';
 
-/** The opener of a session that is not the member's own conversation: another session, a job or a connector. */
+/** The role of a session that is not the member's own conversation, and the session, job or connector behind it. */
 interface SessionOrigin {
   role: 'topic' | 'reflection';
   parentSessionId?: string;
