@@ -10,10 +10,7 @@ const OTHER_KINDS: readonly RegExp[] = [
   /babbage|davinci|turbo-instruct/i,
 ];
 
-/**
- * Whether the model's service says that one can talk to it, each service in its own way; undefined where nothing
- * decides it.
- */
+/** Whether one can talk to the model, as its service tells in its own way; undefined where that decides nothing. */
 function isToldToTalk({ type, capabilities, architecture, supportedGenerationMethods }: ProviderModelObject) {
   const abilities = recordOf(capabilities);
   const kind = String(abilities.type ?? type);

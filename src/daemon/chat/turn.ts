@@ -39,10 +39,7 @@ interface SentContext {
   /** As texts: pictures would stay in memory with the turn. */
   messages: readonly object[];
   functions: readonly FunctionOffer[];
-  /**
-   * The messages that the model was asked without, as its service had refused them; absent where some of the rest had
-   * no room.
-   */
+  /** Messages that were left out, as the model's service had refused them; absent where others had no room. */
   without?: readonly string[];
 }
 

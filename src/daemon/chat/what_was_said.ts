@@ -19,10 +19,7 @@ export class Filtered extends GivenUp {
 /** After so many turns in a row that were answered without it, a model is no longer asked with something: short outages come to fewer. */
 const MOST_TURNS_WITHOUT = 4;
 
-/**
- * Notes that a model reads as its own words: in answer to a question that is left out, and after an answer that has
- * ended so.
- */
+/** Notes that a model reads as its own words: to a question that is left out, and after an answer that ended so. */
 const notes: Readonly<Record<string, string>> = {
   question: '[My service refuses what was said here. I leave it unless it is said again.]',
   refused: '[I have done this. My service refuses what came of it, so I leave it unless I am asked again.]',

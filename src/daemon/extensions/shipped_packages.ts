@@ -7,10 +7,7 @@ import type { ExtensionManifest } from './extension_manifest';
 
 export const coreManifest: ExtensionManifest = core;
 
-/**
- * The extensions that can be installed by their coordinates. Only the manifests are here: no extension runs in this
- * daemon.
- */
+/** Extensions to install by their coordinates. Only the manifests are here: none of them runs in this daemon. */
 export const shippedManifests: readonly ExtensionManifest[] = [allinone, feishu, zuli, cutloom];
 
 export const coordinateOf = ({ id, version }: ExtensionManifest): string => `${id}@${version}`;

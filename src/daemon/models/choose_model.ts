@@ -34,9 +34,7 @@ export interface ModelServices {
   settings: SpaceSettings;
 }
 
-/**
- * The model that answers where none has been chosen: the first of the user's that can, and scripts only without any.
- */
+/** The model that answers where none is chosen: the first of the user's that can, and scripts only without any. */
 const firstMembers = (providers: ProviderStore): readonly TunedModel[] => [
   {
     identity: identityOf(findAnswering(providers.list()) ?? scriptedModels[0]),

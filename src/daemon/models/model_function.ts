@@ -5,10 +5,7 @@ import type { SessionRecord } from '../sessions/session_records';
 
 type Answer = string | JsonRecord | Promise<string | JsonRecord>;
 
-/**
- * Things that outlive the conversation that they come of: who an agent is, what it remembers, and what programs start
- * or obey.
- */
+/** Things that outlive their conversation: who an agent is, what it remembers, and what programs start or obey. */
 export type Lasting = 'profile' | 'memory' | 'program';
 
 /** An action to which the user has to agree before it is taken. */

@@ -35,10 +35,7 @@ const noFile = (path: string) =>
 const leadsOut = () =>
   new Refusal('permission_denied', { zh: '路径超出了文件夹。', en: 'The path leads out of the folder.' });
 
-/**
- * The real place of a path, also by a short name of Windows; a file that isn't there yet has to come into a folder
- * that is.
- */
+/** The real place of a path, also by a short name of Windows; a new file has to come into a folder that is there. */
 function followLinks(path: string): string {
   try {
     return realpathSync.native(path);

@@ -44,10 +44,7 @@ function readModels(text: string): ProviderModelObject[] | null {
   });
 }
 
-/**
- * The causes for which a client has its own words. An address with neither models nor answers belongs to something
- * else.
- */
+/** Causes for which clients have their own words. An address without models and answers is something else's. */
 const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   key: 'key',
   down: 'down',

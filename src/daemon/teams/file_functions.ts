@@ -69,10 +69,7 @@ function requireContent(input: JsonRecord, name: string): string {
   throw new Refusal('invalid_argument', `${name} is required.`);
 }
 
-/**
- * The place to which a member would write. Git's own folder is none: git runs what it finds there, and members run no
- * commands.
- */
+/** Refuses git's own folder as a place to write: git runs what it finds there, and members run no commands. */
 function findPlaceToWrite({ assetFolder }: StoredTeam, name: string): string {
   const place = findPlace(assetFolder, name);
   if (!/[\\/]\.git([\\/]|$)/i.test(place)) return place;

@@ -12,9 +12,7 @@ const LONGEST_LOAD_MS = 30_000;
 const LATE_MS = 15_000;
 const NEVER = { renderer: Number.POSITIVE_INFINITY, daemon: Number.POSITIVE_INFINITY };
 
-/**
- * Tells in a page what its window shows. A part of the interface that can't be fetched leaves a failure in its place.
- */
+/** Tells what a page shows. A part of the interface that can't be fetched leaves a failure in its place. */
 const LOOK = `{
   const page = document.getElementById('app');
   document.readyState !== 'complete' ? 'unfinished'

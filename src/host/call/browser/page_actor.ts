@@ -291,10 +291,7 @@ function findTypingTarget(
     );
   }
 
-  /**
-   * The field that the user could mean without naming any: the focused one, the only one, or the only one for long
-   * texts.
-   */
+  /** The field that is meant where none is named: the focused one, the only one, or the only one for long texts. */
   function findObvious(): PageElement | undefined {
     if (ref || selector || placeholder || label || role || name) return undefined;
     const focused = tools.findFocusedEditable();

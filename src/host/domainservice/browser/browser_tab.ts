@@ -36,10 +36,7 @@ export class BrowserTab {
     this.currentTitle = withoutLogin(this.shownUrl);
   }
 
-  /**
-   * The address that the page has or is going to, with the login that the user gave for the server; nobody else needs
-   * that.
-   */
+  /** The address that the page has or is going to, with the user's login for the server, which nobody else needs. */
   get url(): string {
     return this.currentUrl;
   }

@@ -1,10 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { StringSealer } from '../../app_port';
 
-/**
- * The system's place for one secret text of the application. Both functions fail when it can't be reached or stays
- * locked.
- */
+/** The system's place for one secret text. Both functions fail when it can't be reached or stays locked. */
 export interface KeyStore {
   /** Nothing when none was kept so far. */
   read(): string | undefined;

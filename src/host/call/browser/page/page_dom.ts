@@ -1,7 +1,4 @@
-/**
- * The members of a page's document that the host's scripts in pages use; host code compiles without the browser's
- * types.
- */
+/** The host's scripts use these members of a page's document; host code compiles without the browser's types. */
 interface PageOption {
   value: string;
   text: string;
@@ -74,7 +71,7 @@ export interface PageElement extends PageNode, PageRoot {
   /** False within what isn't drawn, or with the option only as transparent. */
   checkVisibility(options: { opacityProperty: boolean; visibilityProperty: boolean }): boolean;
   getBoundingClientRect(): PageBox;
-  /** One for each line over which a text goes. */
+  /** A box for each line over which a text goes. */
   getClientRects(): Iterable<PageBox>;
   getRootNode(): PageRoot;
   closest(selector: string): PageElement | null;
