@@ -36,7 +36,7 @@ function findAnchors(before: Lines, after: Lines): Pair[] {
   return anchors.reverse();
 }
 
-/** The lines that differ. Long texts are compared piece by piece, between lines that stand in both. */
+/** The difference of two texts. Long ones are compared piece by piece, between lines that stand in both. */
 export function compareLines(before: Lines, after: Lines): LineOperation[] {
   if (Math.max(before.length, after.length) <= MAX_DIFF_LINES) return lcsLineDiff(before, after);
   const anchors = findAnchors(before, after);
