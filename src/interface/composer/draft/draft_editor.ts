@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import { createDraftHistory, type EditKind } from './draft_history';
 import {
   applyPlainTextEdit,
@@ -78,7 +79,7 @@ export function createDraftEditor(
   const draft = atom<Draft>([]);
   /** Grows with everything that the user writes. */
   const typing = atom(0);
-  /** Whether the page shows the field that can hold attachments. */
+  /** Whether the page shows the field that can hold attachments, and long texts without laying them out as a whole. */
   const isRich = atom(false);
   const history = createDraftHistory();
   const marks = new Set<Mark>();
@@ -91,7 +92,7 @@ export function createDraftEditor(
   let copied: { id: string; parts: DraftPart[]; conversation: string } | null = null;
 
   const updateKind = (parts: Draft) => {
-    if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart));
+    if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart) || draftLength(parts) > LAID_OUT_AT_ONCE);
   };
 
   /** What comes in at a mark pushes later marks at the same place along; what is typed there leaves them. */

@@ -1,3 +1,4 @@
+import { LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import type { DraftEditor } from './draft_editor';
 import { composerDraftText, type Draft, textParts } from './draft_parts';
 import { changeBetween, movePlace } from './draft_places';
@@ -7,6 +8,7 @@ import {
   isComposingKey,
   mayTakeFocus,
   paste,
+  textOfInput,
   undoByInput,
   undoByKey,
 } from './text_fields';
@@ -55,8 +57,23 @@ export function connectPlainField(
     editor.input(before, now, editKindOf(event));
   }
 
+  /** The text area would lay a long text out as a whole, only to make way for the other field. */
+  function takeLongText(event: InputEvent): void {
+    const text = event.inputType === 'insertFromPaste' ? textOfInput(event) : '';
+    if (text.length <= LAID_OUT_AT_ONCE) return;
+    event.preventDefault();
+    const { start, end } = selection();
+    editor.replaceRange(start, end, text, 'other');
+  }
+
   element.addEventListener('input', read, options);
-  element.addEventListener('beforeinput', (event) => undoByInput(event, editor), options);
+  element.addEventListener(
+    'beforeinput',
+    (event) => {
+      if (!undoByInput(event, editor)) takeLongText(event);
+    },
+    options,
+  );
   element.addEventListener('paste', (event) => paste(event, { editor, keeper, selection }), options);
   element.addEventListener(
     'keydown',

@@ -1,4 +1,5 @@
 import { atom } from 'nanostores';
+import { divideText, heightOfPiece, LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import {
   type Draft,
   type DraftAttachmentPart,
@@ -6,6 +7,7 @@ import {
   mergeAdjacentTextParts,
   textParts,
 } from './draft_parts';
+import '../../rich_content/as_written.css';
 
 /** The caret can only rest in a text, so an empty one holds this character, which is no part of the draft. */
 const FILLER = '\u200b';
@@ -18,14 +20,19 @@ interface ChipPlace {
   element: HTMLElement;
 }
 
+/** A text, or a piece of a long one. */
 interface Slot {
   element: HTMLElement;
   /** As it stands in the draft. */
   text: string;
+  /** What the page was given for it. */
+  shown: string;
 }
 
-/** A line feed at the end shows only when something follows it. */
-const shownText = (text: string) => (text === '' || text.endsWith('\n') ? text + FILLER : text);
+type Piece = Slot | ChipPlace;
+
+const isSlot = (piece: Piece | undefined): piece is Slot => piece !== undefined && 'text' in piece;
+const lengthOf = (piece: Piece) => (isSlot(piece) ? piece.text.length : 1);
 
 export const withoutFiller = (text: string) => text.replaceAll(FILLER, '');
 
@@ -35,68 +42,122 @@ const makeElement = (dataset: Record<string, string>) => {
   return element;
 };
 
+/** The slots of a text. Those before and behind what has changed stay as they are. */
+function divideIntoSlots(text: string, drawn: readonly Slot[]): Slot[] {
+  const before: Slot[] = [];
+  let start = 0;
+  for (const slot of drawn) {
+    if (slot.text === '' || !text.startsWith(slot.text, start)) break;
+    before.push(slot);
+    start += slot.text.length;
+  }
+  const behind: Slot[] = [];
+  let end = text.length;
+  for (const slot of drawn.slice(before.length).reverse()) {
+    if (slot.text === '' || end - slot.text.length < start || !text.endsWith(slot.text, end)) break;
+    behind.unshift(slot);
+    end -= slot.text.length;
+  }
+  // Where no line ends, a slot goes on with the next one.
+  if (start < end) end += behind.shift()?.text.length ?? 0;
+  const changed = text.slice(start, end);
+  const spare = drawn.slice(before.length, drawn.length - behind.length);
+  const texts = changed.length > LAID_OUT_AT_ONCE ? divideText(changed) : changed || !text ? [changed] : [];
+  const between = texts.map((piece, index) => {
+    const element = spare[index]?.element ?? makeElement({ textSlot: '' });
+    return { element, text: piece, shown: '' };
+  });
+  return [...before, ...between, ...behind];
+}
+
+/** Beside an attachment it stands in the same line. */
+function layOutAlone({ element, text }: Slot, isAlone: boolean): void {
+  element.className = isAlone ? 'as-written' : '';
+  element.toggleAttribute('data-piece', isAlone);
+  element.style.containIntrinsicBlockSize = isAlone ? heightOfPiece(text) : '';
+}
+
 /**
  * Draws a draft into an editable element: texts and attachments in turn, beginning and ending with a text. Only
- * what differs is touched, so the caret and a composition stay where they are.
+ * what differs is touched, so the caret and a composition stay where they are. Of a long text the page lays out only
+ * the pieces in view.
  */
 export function createRichDraftView(root: HTMLElement) {
   const chips = atom<readonly ChipPlace[]>([]);
-  let slots: Slot[] = [];
-
   /** The texts and chips in the order of the page. */
-  const pieces = (): (Slot | ChipPlace)[] =>
-    slots.flatMap((slot, index) => [slot, ...chips.get().slice(index, index + 1)]);
-  const lengthOf = (piece: Slot | ChipPlace) => ('text' in piece ? piece.text.length : 1);
+  let pieces: Piece[] = [];
 
   /** Answers whether a text had to be changed, which moves a caret in it. */
   function draw(parts: Draft): boolean {
-    let isTextChanged = false;
     const oldChips = new Map(chips.get().map((chip) => [chip.key, chip]));
-    const oldSlots = new Map(slots.map((slot, index) => [chips.get()[index - 1]?.key ?? '', slot]));
+    const oldSlots = new Map<string, Slot[]>([['', []]]);
+    let keyBefore = '';
+    for (const piece of pieces) {
+      if (isSlot(piece)) oldSlots.get(keyBefore)?.push(piece);
+      else {
+        keyBefore = piece.key;
+        oldSlots.set(keyBefore, []);
+      }
+    }
     const newChips: ChipPlace[] = [];
-    const newSlots: Slot[] = [];
+    const newPieces: Piece[] = [];
     const counts = new Map<string, number>();
 
-    const addSlot = (text: string, partIndex: number | null) => {
+    const addText = (text: string, partIndex: number | null) => {
       const before = newChips.at(-1);
-      const slot = oldSlots.get(before?.key ?? '') ?? { element: makeElement({ textSlot: '' }), text: '' };
-      const { element } = slot;
-      element.dataset.beforeAttachment = before?.part.attachmentId ?? '';
-      if (partIndex === null) delete element.dataset.partIndex;
-      else element.dataset.partIndex = String(partIndex);
-      if (element.childNodes.length !== 1 || element.textContent !== shownText(text)) {
-        element.textContent = shownText(text);
-        isTextChanged = true;
+      for (const slot of divideIntoSlots(text, oldSlots.get(before?.key ?? '') ?? [])) {
+        const { dataset } = slot.element;
+        dataset.beforeAttachment = before?.part.attachmentId ?? '';
+        if (partIndex === null) delete dataset.partIndex;
+        else dataset.partIndex = String(partIndex);
+        newPieces.push(slot);
       }
-      newSlots.push({ element, text });
     };
 
-    if (parts[0]?.type !== 'text') addSlot('', null);
+    if (parts[0]?.type !== 'text') addText('', null);
     for (const [partIndex, part] of parts.entries()) {
       if (part.type === 'text') {
-        addSlot(part.text, partIndex);
+        addText(part.text, partIndex);
         continue;
       }
       const count = (counts.get(part.attachmentId) ?? 0) + 1;
       counts.set(part.attachmentId, count);
       const key = `${part.attachmentId}#${count}`;
-      const old = oldChips.get(key);
-      if (old?.part === part && old.partIndex === partIndex) newChips.push(old);
-      else {
-        const element = old?.element ?? makeElement({ draftChip: '' });
+      let chip = oldChips.get(key);
+      if (chip?.part !== part || chip.partIndex !== partIndex) {
+        const element = chip?.element ?? makeElement({ draftChip: '' });
         element.contentEditable = 'false';
-        newChips.push({ key, part, partIndex, element });
+        chip = { key, part, partIndex, element };
       }
-      if (parts[partIndex + 1]?.type !== 'text') addSlot('', null);
+      newChips.push(chip);
+      newPieces.push(chip);
+      if (parts[partIndex + 1]?.type !== 'text') addText('', null);
     }
 
-    slots = newSlots;
+    pieces = newPieces;
     const drawn = chips.get();
     if (newChips.length !== drawn.length || newChips.some((chip, index) => chip !== drawn[index])) {
       chips.set(newChips);
     }
+    return putIntoPage();
+  }
+
+  function putIntoPage(): boolean {
+    let isTextChanged = false;
     let next = root.firstChild;
-    for (const { element } of pieces()) {
+    for (const [index, piece] of pieces.entries()) {
+      const { element } = piece;
+      if (isSlot(piece)) {
+        const goesOn = isSlot(pieces[index + 1]);
+        // A line feed at the end shows only when something follows it.
+        const needsFiller = !goesOn && (piece.text === '' || piece.text.endsWith('\n'));
+        piece.shown = needsFiller ? piece.text + FILLER : piece.text;
+        if (element.childNodes.length !== 1 || element.textContent !== piece.shown) {
+          element.textContent = piece.shown;
+          isTextChanged = true;
+        }
+        layOutAlone(piece, goesOn && (index === 0 || isSlot(pieces[index - 1])));
+      }
       if (element === next) next = next.nextSibling;
       else root.insertBefore(element, next);
     }
@@ -108,14 +169,15 @@ export function createRichDraftView(root: HTMLElement) {
     return isTextChanged;
   }
 
-  const isAsDrawn = ({ element, text }: Slot) => element.textContent === shownText(text);
+  const isAsDrawn = ({ element, shown }: Slot) => element.textContent === shown;
 
   /** What the page holds after the browser has changed it by itself. */
   function read(): DraftPart[] {
     return mergeAdjacentTextParts(
-      pieces().flatMap((piece): DraftPart[] => {
-        if (!('text' in piece)) return [piece.part];
-        return textParts(isAsDrawn(piece) ? piece.text : withoutFiller(piece.element.textContent ?? ''));
+      pieces.flatMap((piece): DraftPart[] => {
+        if (!isSlot(piece)) return [piece.part];
+        if (!isAsDrawn(piece)) piece.text = withoutFiller(piece.element.textContent ?? '');
+        return textParts(piece.text);
       }),
     );
   }
@@ -134,10 +196,9 @@ export function createRichDraftView(root: HTMLElement) {
     const isOutside = node !== root && !root.contains(node);
     if (isOutside && offset === 0) return 0;
     let place = 0;
-    for (const [index, piece] of pieces().entries()) {
+    for (const [index, piece] of pieces.entries()) {
       if (node === root && index === offset) return place;
-      if (piece.element.contains(node))
-        return 'text' in piece ? place + offsetIn(piece, node, offset) : place;
+      if (piece.element.contains(node)) return isSlot(piece) ? place + offsetIn(piece, node, offset) : place;
       place += lengthOf(piece);
     }
     return place;
@@ -146,18 +207,21 @@ export function createRichDraftView(root: HTMLElement) {
   /** The text node and offset at which the caret stands for a place. */
   function pointAt(place: number): { node: Node; offset: number } | null {
     let rest = place;
-    for (const piece of pieces()) {
-      if ('text' in piece && rest <= piece.text.length) {
+    for (const [index, piece] of pieces.entries()) {
+      const length = lengthOf(piece);
+      const isLast = !isSlot(pieces[index + 1]);
+      if (isSlot(piece) && (rest < length || (rest === length && isLast))) {
         return { node: piece.element.firstChild ?? piece.element, offset: rest };
       }
-      rest -= lengthOf(piece);
+      rest -= length;
     }
-    const last = slots.at(-1);
-    return last ? { node: last.element.firstChild ?? last.element, offset: last.text.length } : null;
+    const last = pieces.at(-1);
+    return isSlot(last) ? { node: last.element.firstChild ?? last.element, offset: last.text.length } : null;
   }
 
   /** The text in which a node stands, as it is in the draft. */
-  const textAround = (node: Node) => slots.find(({ element }) => element.contains(node))?.text ?? null;
+  const textAround = (node: Node) =>
+    pieces.filter(isSlot).find(({ element }) => element.contains(node))?.text ?? null;
 
   return { chips, draw, read, placeOf, pointAt, textAround };
 }

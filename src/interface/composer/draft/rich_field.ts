@@ -8,6 +8,7 @@ import {
   isComposingKey,
   mayTakeFocus,
   paste,
+  textOfInput,
   undoByInput,
   undoByKey,
   writeCopy,
@@ -27,9 +28,11 @@ const BROWSER_EDITS: ReadonlySet<string> = new Set([
   'deleteWordForward',
 ]);
 
-function insertedText({ inputType, data, dataTransfer }: InputEvent): string {
-  if (inputType === 'insertLineBreak' || inputType === 'insertParagraph') return '\n';
-  return withoutFiller(data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll('\r\n', '\n');
+function insertedText(event: InputEvent): string {
+  const { inputType } = event;
+  return inputType === 'insertLineBreak' || inputType === 'insertParagraph'
+    ? '\n'
+    : withoutFiller(textOfInput(event));
 }
 
 /** Keeps an editable element, which can hold attachments, and the draft in step. */

@@ -51,6 +51,9 @@ export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
   return true;
 }
 
+export const textOfInput = ({ data, dataTransfer }: InputEvent): string =>
+  (data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll('\r\n', '\n');
+
 /** Beside the text that everybody can paste. */
 const COPY_ID = 'application/x-composer-copy';
 

@@ -1,0 +1,22 @@
+import { limitText } from '../stores/limited_text';
+
+/** What the page lays out at once without anybody noticing. */
+export const LAID_OUT_AT_ONCE = 20_000;
+const PIECE = 4000;
+const LETTERS_A_LINE = 80;
+
+/** Ends each piece with a line, where there are any. */
+export function divideText(text: string): readonly string[] {
+  const pieces: string[] = [];
+  for (let start = 0; start < text.length; start += pieces.at(-1)?.length ?? PIECE) {
+    const piece = limitText(text.slice(start, start + PIECE + 1), PIECE);
+    const lineEnd = start + PIECE < text.length ? piece.lastIndexOf('\n') + 1 : 0;
+    pieces.push(lineEnd > 0 ? piece.slice(0, lineEnd) : piece);
+  }
+  return pieces;
+}
+
+const countLines = (piece: string) => Math.max(piece.split('\n').length - 1, piece.length / LETTERS_A_LINE);
+
+/** About how high a piece is, for `contain-intrinsic-block-size`; once it was in view, the page knows it. */
+export const heightOfPiece = (piece: string): string => `auto ${countLines(piece) * 1.7}em`;
