@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 
 /** Which parts of something long are drawn, from both ends, where people begin to read: more whenever the page has time. */
-export function useDrawnParts(count: number): { isDrawn(index: number): boolean; drawAll(): void } {
+export function useDrawnParts(count: number): { isDrawn(index: number): boolean } {
   const [drawn, setDrawn] = useState(2);
   useEffect(() => {
     if (drawn >= count) return;
@@ -10,6 +10,5 @@ export function useDrawnParts(count: number): { isDrawn(index: number): boolean;
   }, [drawn, count]);
   return {
     isDrawn: (index) => index < Math.floor(drawn / 2) || index >= count - Math.ceil(drawn / 2),
-    drawAll: () => setDrawn(count),
   };
 }

@@ -25,6 +25,7 @@ export function formatReasoningText(text: string): string {
 
 /** People number their points "1)", "2)" right below a sentence, where markdown sees no list. */
 export function withNumberedLists(text: string): string {
+  if (!/^\d+\)/m.test(text)) return text;
   return changeProse(text, (line, index) =>
     index === 0 ? line : line.replace(/^(\d+)\)(?:\s+|$)/, (_, number: string) => `\n${number}. `),
   );

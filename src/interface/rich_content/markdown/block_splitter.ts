@@ -58,8 +58,12 @@ function closingOfHtml(name: string, firstLine: string): ClosingTest | null {
   return closes(firstLine) ? null : closes;
 }
 
+/** What every line begins with that opens something; most lines need no closer look. */
+const MAY_OPEN = /^[-*+\d`~$\\<:]/;
+
 /** How the thing ends that a line opens and that may hold blank lines; null when it opens none. */
 function closingOf(line: string): ClosingTest | null {
+  if (!MAY_OPEN.test(line)) return null;
   // A list's entry can begin with a fence.
   const [, fence, info = ''] = /^(?:(?:[-*+]|\d+[.)])\s+)*(`{3,}|~{3,})(.*)$/.exec(line) ?? [];
   if (fence && !(fence.startsWith('`') && info.includes('`'))) {

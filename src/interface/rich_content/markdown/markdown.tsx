@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Fragment, memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
+import { Fragment, memo, type ReactNode, type SyntheticEvent, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { decodePercent } from '../../../shared/addresses';
 import { useDrawnParts } from '../../design/drawn_parts';
@@ -8,7 +8,7 @@ import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';
 import { createStreamTypewriter, pageTypewriterSurroundings } from './stream_typewriter';
-import { divideBlocks } from './text_parts';
+import { GrowingParts, type TextPart } from './text_parts';
 import './markdown.css';
 
 /** Keeps its element, whatever is written after it. */
@@ -19,6 +19,24 @@ const Block = memo(function Block({ nodes, isGrowing }: { nodes: MarkdownNodes; 
     </GrowingBlock>
   );
 });
+
+interface StretchProps {
+  parts: readonly TextPart[];
+  /** Somebody looks for a place in it. */
+  isWhole: boolean;
+  draw(part: TextPart): ReactNode;
+}
+
+function Stretch({ parts, isWhole, draw }: StretchProps) {
+  const { isDrawn } = useDrawnParts(parts.length);
+  return parts.map((part, index) =>
+    isWhole || isDrawn(index) ? (
+      <Fragment key={part.start}>{draw(part)}</Fragment>
+    ) : (
+      <div key={part.start} style={{ height: `${part.lines * 1.7}em` }} />
+    ),
+  );
+}
 
 /** Follows a link to a place in the same text, which may still have to be drawn. */
 function followFragment(event: SyntheticEvent<HTMLElement>, drawAll: () => void): void {
@@ -69,10 +87,9 @@ export function Markdown({
   }, [typewriter, target, streaming, streamId]);
   useLayoutEffect(() => typewriter.stop, [typewriter]);
 
-  // What is written later comes piece by piece anyway.
-  const [parts] = useState(() => divideBlocks(blocks));
-  const { isDrawn, drawAll } = useDrawnParts(parts.length);
-  const drawBlocks = (start: number, end?: number) =>
+  const [growingParts] = useState(() => new GrowingParts());
+  const [isWhole, setIsWhole] = useState(false);
+  const drawBlocks = ({ start, end }: TextPart) =>
     blocks
       .slice(start, end)
       .map(({ nodes }, index) => (
@@ -86,17 +103,12 @@ export function Markdown({
       data-testid="markdown-root"
       className={mergeClasses('markdown', className)}
       data-typed={isTyped || undefined}
-      onClick={(event) => followFragment(event, drawAll)}
+      onClick={(event) => followFragment(event, () => setIsWhole(true))}
     >
       <WithoutRules value={withoutRules}>
-        {parts.map(({ start, end, lines }, index) =>
-          isDrawn(index) ? (
-            <Fragment key={index}>{drawBlocks(start, end)}</Fragment>
-          ) : (
-            <div key={index} style={{ height: `${lines * 1.7}em` }} />
-          ),
-        )}
-        {drawBlocks(parts.at(-1)?.end ?? 0)}
+        {growingParts.divide(blocks).map((parts, index) => (
+          <Stretch key={index} parts={parts} isWhole={isWhole} draw={drawBlocks} />
+        ))}
       </WithoutRules>
     </div>
   );
