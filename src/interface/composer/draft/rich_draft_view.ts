@@ -58,8 +58,9 @@ function divideIntoSlots(text: string, drawn: readonly Slot[]): Slot[] {
     behind.unshift(slot);
     end -= slot.text.length;
   }
-  // Where no line ends, a slot goes on with the next one.
-  if (start < end) end += behind.shift()?.text.length ?? 0;
+  // Each slot has lines of its own, so one in which no line ends goes on with what follows.
+  if (start < end && !before.at(-1)?.text.endsWith('\n')) start -= before.pop()?.text.length ?? 0;
+  if (start < end && text[end - 1] !== '\n') end += behind.shift()?.text.length ?? 0;
   const changed = text.slice(start, end);
   const spare = drawn.slice(before.length, drawn.length - behind.length);
   const texts = changed.length > LAID_OUT_AT_ONCE ? divideText(changed) : changed || !text ? [changed] : [];
