@@ -280,6 +280,25 @@ describe('attachments', () => {
   });
 });
 
+it('edits a long text, which it holds in pieces, across their edges', async () => {
+  const lines = Array.from({ length: 3000 }, (_, index) => `line ${index}\n`).join('');
+  await show({ parts: [text(lines)] });
+  const pieces = () => [...field().element().querySelectorAll('[data-piece]')];
+  const first = pieces()[0]?.textContent ?? '';
+  const before = (count: number) => lines.slice(0, first.length - count);
+  const behind = lines.slice(first.length);
+  expect([pieces().length > 3, first.endsWith('\n')]).toEqual([true, true]);
+  getSelection()?.collapse(pieces()[1]?.firstChild ?? null, 0);
+  await sendKey('{Backspace}{Backspace}X{Shift>}{Enter}{/Shift}Y');
+  expect(draft()).toBe(`${before(2)}X\nY${behind}`);
+  await sendKey('{ArrowLeft}{ArrowLeft}Z{Delete}');
+  expect(draft()).toBe(`${before(2)}XZY${behind}`);
+  await sendKey('{Control>}a{/Control}short');
+  expect([draft(), field().element().tagName]).toEqual(['short', 'TEXTAREA']);
+  await sendKey('{Control>}z{/Control}');
+  expect(draft()).toBe(`${before(2)}XZY${behind}`);
+});
+
 describe('menus', () => {
   it('run a command by keyboard and leave the focus in the text', async () => {
     const queue = vi.fn();

@@ -224,7 +224,14 @@ export function createRichDraftView(root: HTMLElement) {
   const textAround = (node: Node) =>
     pieces.filter(isSlot).find(({ element }) => element.contains(node))?.text ?? null;
 
-  return { chips, draw, read, placeOf, pointAt, textAround };
+  /** A key that leads out of a piece finds nothing in one that isn't laid out, and would delete or pass all of it. */
+  function layOutAround(node: Node): void {
+    const at = pieces.findIndex(({ element }) => element.contains(node));
+    for (const [index, { element }] of pieces.entries())
+      element.toggleAttribute('data-near', at >= 0 && Math.abs(index - at) <= 1);
+  }
+
+  return { chips, draw, read, placeOf, pointAt, textAround, layOutAround };
 }
 
 export type RichDraftView = ReturnType<typeof createRichDraftView>;

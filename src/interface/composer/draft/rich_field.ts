@@ -82,6 +82,7 @@ export function connectRichField(
     const point = view.pointAt(place);
     // Setting it would also take the focus.
     if (!point || document.activeElement !== element) return;
+    view.layOutAround(point.node);
     document.getSelection()?.collapse(point.node, point.offset);
     revealCaret();
   }
@@ -222,7 +223,13 @@ export function connectRichField(
     if (isTaken) event.preventDefault();
   }
 
+  function followCaret(): void {
+    const node = document.getSelection()?.focusNode;
+    if (node && element.contains(node)) view.layOutAround(node);
+  }
+
   const options = { signal: listening.signal };
+  document.addEventListener('selectionchange', followCaret, options);
   element.addEventListener('beforeinput', edit, options);
   element.addEventListener('input', (event) => !isComposing && read(event), options);
   element.addEventListener('compositionstart', startComposition, options);
