@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../shared/api/json_record';
+import { LONGEST_NAME } from '../../shared/api/longest_name';
 import { Refusal } from './refusal';
 
 /** A text with something other than blanks, trimmed; null when there is none. */
@@ -13,9 +14,6 @@ export function requiredText(request: JsonRecord, name: string): string {
     throw new Refusal('invalid_argument', { zh: `缺少 ${name}。`, en: `${name} is required.` });
   return value;
 }
-
-/** Whatever is longer is a document in the wrong field. Every screen that shows the name would have to draw it. */
-const LONGEST_NAME = 1000;
 
 export function optionalName(request: JsonRecord, name: string): string | null {
   const value = optionalText(request, name);

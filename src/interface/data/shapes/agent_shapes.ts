@@ -1,5 +1,5 @@
 import type { Agent, AgentMemory, AgentReference, AgentSession } from '../../../shared/api/agent_records';
-import { each, list, nullable, number, oneOf, record, required, text } from './record_shape';
+import { each, list, nullable, number, oneOf, record, required, text, title } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);
@@ -11,7 +11,8 @@ const reference = record<AgentReference>({
 
 export const agent = record<Agent>({
   id: name,
-  ...each(text, 'name', 'avatar', 'signature', 'desiredWork', 'systemPrompt', 'model', 'likeness'),
+  name: title,
+  ...each(text, 'avatar', 'signature', 'desiredWork', 'systemPrompt', 'model', 'likeness'),
   ...each(texts, 'roleModels', 'skills', 'tools'),
   ...each(list(reference, 'id'), 'skillRefs', 'toolRefs', 'roleModelRefs'),
   peerTags: list(record({ tag: name, fromName: text, fromAvatar: text }), 'tag'),

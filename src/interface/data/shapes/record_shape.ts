@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { LONGEST_NAME } from '../../../shared/api/longest_name';
 
 /**
  * Takes what the daemon promises to be a value, and gives back one that is: the same where it keeps the promise,
@@ -11,6 +12,9 @@ export function text(claimed: unknown): string | undefined {
   if (typeof claimed === 'string') return claimed;
   return typeof claimed === 'number' ? String(claimed) : undefined;
 }
+
+/** A name or title. Older daemons have taken some that are longer than a screen can draw. */
+export const title = (claimed: unknown): string | undefined => text(claimed)?.slice(0, LONGEST_NAME);
 
 export const number = (claimed: unknown): number | undefined =>
   typeof claimed === 'number' ? claimed : undefined;

@@ -14,19 +14,31 @@ import type {
   SessionRecord,
 } from '../../../shared/api/sessions/types';
 import type { ExecutionTaskItem, TaskList, ToolRunResult } from '../../../shared/api/task_records';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
+import {
+  anyRecord,
+  each,
+  flag,
+  list,
+  nullable,
+  number,
+  oneOf,
+  record,
+  required,
+  text,
+  title,
+} from './record_shape';
 
 const name = required(text, '');
 
 export const session = record<SessionRecord>({
   ...each(text, 'sessionId', 'projectId'),
-  title: nullable(text),
+  title: nullable(title),
   updatedAtUnixMs: number,
   archived: flag,
 });
 export const assistantSession = record<AssistantSessionSummary>({
   sessionId: name,
-  title: required(text, null),
+  title: required(title, null),
   updatedAtUnixMs: required(number, 0),
 });
 export const historyPage = record<SessionHistoryPage>({
@@ -58,7 +70,8 @@ export const queue = record<QueueState>({
 
 export const project = record<Project>({
   id: name,
-  ...each(text, 'name', 'rootPath'),
+  name: title,
+  rootPath: text,
   linkedDirectories: list(
     record<LinkedDirectory>({
       id: name,

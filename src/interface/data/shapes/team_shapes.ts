@@ -25,14 +25,27 @@ import type {
   TeamMessageAnswer,
   TeamSchedule,
 } from '../../../shared/api/team_records';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
+import {
+  anyRecord,
+  each,
+  flag,
+  list,
+  nullable,
+  number,
+  oneOf,
+  record,
+  required,
+  text,
+  title,
+} from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);
 
 const member = record<TeamMember>({
   id: name,
-  ...each(text, 'agentId', 'title', 'description'),
+  title,
+  ...each(text, 'agentId', 'description'),
   isLead: flag,
 });
 const planItem = record<PlanItem>({
@@ -43,14 +56,16 @@ const planItem = record<PlanItem>({
 });
 const goal = record<TeamGoal>({
   goalId: name,
-  ...each(text, 'title', 'projectId'),
+  title,
+  projectId: text,
   completionCondition: nullable(text),
   tasks: list(planItem, 'id'),
 });
 
 export const team = record<Team>({
   id: name,
-  ...each(text, 'spaceId', 'title', 'description', 'assetFolder'),
+  title,
+  ...each(text, 'spaceId', 'description', 'assetFolder'),
   enabled: flag,
   members: list(member, 'id'),
   goals: list(goal, 'goalId'),
