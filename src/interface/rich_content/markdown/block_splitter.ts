@@ -17,6 +17,10 @@ const LONGEST_LINE = 10_000;
 export const LINES_AT_ONCE = 50;
 /** What has no end in sight by then, such as an open element, has none. */
 const LINES_OF_BLOCK = 2000;
+/** What hangs together but could be parted, such as notes, formulas or a quote: the page can't draw more of it at once. */
+const LINES_OF_RUN = 500;
+/** Neither inside of something, nor an entry that is counted from the one before. */
+const OWN_LINE = /^(?!1[.)]\s)\S/;
 /** An entry whose number is its own: before each of its entries a list may also say "1.". */
 const NUMBERED_ENTRY = /^(?:[-*+]|(?!1[.)])\d{1,9}[.)])\s/;
 /** Neither begins nor ends anything but a paragraph. */
@@ -171,8 +175,9 @@ export class BlockSplitter {
 
   #mayCutBefore(line: string): boolean {
     if (this.#lineCount >= LINES_OF_BLOCK && !this.#isInCode) return true;
-    if (this.#lineCount < LINES_AT_ONCE || this.#closes || this.#holdsFootnotes || this.#isIndivisible)
-      return false;
+    if (this.#lineCount < LINES_AT_ONCE || this.#closes || this.#isIndivisible) return false;
+    if (this.#lineCount >= LINES_OF_RUN && OWN_LINE.test(line)) return true;
+    if (this.#holdsFootnotes) return false;
     if (this.#holdsList && NUMBERED_ENTRY.test(line)) return true;
     // A list's entry may go on without being indented.
     return TEXT_LINE.test(line) && (!this.#holdsList || this.#lineCount >= 2 * LINES_AT_ONCE);
