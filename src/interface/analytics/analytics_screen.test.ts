@@ -72,7 +72,7 @@ test('shows the answer to the latest question, whichever comes first', async () 
   finish.all?.(overviewOf(9));
   await settle();
   expect(shown()).toBe(1);
-  // What has come too late isn't lost.
+  // The answer that came too late isn't lost.
   screen.setFilter('modelId', undefined);
   expect([shown(), setUsageSnapshot.mock.calls.length]).toEqual([9, 0]);
 });

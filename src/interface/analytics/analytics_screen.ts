@@ -83,7 +83,7 @@ function holdsFigures({ overview, series, breakdown }: UsageRecords): boolean {
   );
 }
 
-/** What one visit to the analytics screen shows, and when it asks for it. */
+/** One visit to the analytics screen: the figures on show, and when it asks for them. */
 export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
   const { cache, isConnected, spaceId, hasUnreadPerfDegrade, markPerfDegradeRead } = surroundings;
   cache.trackAnalyticsSpace(spaceId.get());

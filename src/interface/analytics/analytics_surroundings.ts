@@ -10,7 +10,6 @@ import type { AnalyticsSurroundings } from './analytics_screen';
 import { perfMonitorStore } from './performance/monitor/start_perf_monitor';
 import { analyticsCache } from './query/usage_cache';
 
-/** What the screen works with in the application. */
 export const createAnalyticsSurroundings = (): AnalyticsSurroundings => ({
   cache: analyticsCache,
   getUsageOverview,

@@ -8,7 +8,7 @@ export interface ChartPoint {
   alert?: boolean;
   /** A style variable; the usual one is that of warnings. */
   alertColorToken?: string;
-  /** What the point's mark tells. */
+  /** The tip on the point's mark. */
   detail?: string;
 }
 

@@ -5,7 +5,7 @@ interface FiguresTableProps {
   rows: readonly { key: string | number; cells: readonly string[] }[];
 }
 
-/** What a chart shows, for those who can't see it. */
+/** A chart's figures, for those who can't see it. */
 export function FiguresTable({ caption, columns, rows }: FiguresTableProps) {
   return (
     // A table keeps its own size, so it has to be hidden in a box.

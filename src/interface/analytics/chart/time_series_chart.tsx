@@ -87,7 +87,7 @@ interface Hover {
   origin: { left: number; top: number };
 }
 
-/** What all series show at the place under the pointer. */
+/** The values of all series at the place under the pointer. */
 function Readout({
   drawing,
   hover: { slot, origin },

@@ -22,7 +22,7 @@ const cacheMissCauses = [
 ] as const;
 export type CacheMissCause = (typeof cacheMissCauses)[number];
 
-/** What speaks for one cause of cache misses. */
+/** The evidence for one cause of cache misses. */
 export interface CacheDiagnosticCard {
   cause: CacheMissCause;
   /** Calls, or else tools; 0 when nothing was observed. */

@@ -39,7 +39,7 @@ function Tile({ tile }: { tile: ContextTile }) {
       title={`${label} · ${texts.tokens(formatCompactCount(tokens))} · ${formatPercent(shareRate)}`}
       className={mergeClasses(
         'absolute flex flex-col overflow-hidden rounded-sm text-2xs leading-tight',
-        // It would make a tiny tile larger than its place.
+        // Padding would make a tiny tile larger than its place.
         hasLabel && 'p-control-tight',
         key === REMAINING_KEY
           ? 'border border-border/half border-dashed text-muted-foreground'

@@ -25,7 +25,7 @@ export function contextCategoryOf(key: string): ContextCategory {
 
 export const tokensOf = (value: number | null | undefined): number => Math.max(0, value ?? 0);
 
-/** What the models of a whole period were given. */
+/** The parts of the context, over all calls of a period. */
 export function breakdownContextItems(
   composition: ContextComposition | undefined,
   texts: PartNames,

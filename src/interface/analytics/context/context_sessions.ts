@@ -11,7 +11,7 @@ export const sessionIdOf = ({ sessionId }: RecentModelCall): string => sessionId
 export const requestsOf = ({ runtimeRequestCount, cacheReportedRequestCount }: RecentModelCall): number =>
   Math.max(1, runtimeRequestCount ?? cacheReportedRequestCount ?? 1);
 
-/** What one request of a call was given. */
+/** The input of one request of a call, on average. */
 export const perRequestInput = (call: RecentModelCall): number =>
   Math.round(tokensOf(call.inputTokens) / requestsOf(call));
 

@@ -163,7 +163,6 @@ const chinese = {
 
 export type ContextTexts = typeof chinese;
 
-/** What the parts of a context are called. */
 export type PartNames = Pick<
   ContextTexts,
   'blocks' | 'systemPrompt' | 'toolSchema' | 'otherTools' | 'unknownTool' | 'remaining' | 'round'

@@ -84,7 +84,7 @@ function divideTools(block: Source, byTool: readonly ToolUsageRow[], texts: Part
 export interface ContextTilesInput {
   items: readonly ContextItem[];
   scope: ContextScope;
-  /** What the latest request of the session, or all of the period's sources, took. */
+  /** The tokens of the session's latest request, or of all the period's sources. */
   currentInput: number;
   contextWindow: number | undefined;
   byTool: readonly ToolUsageRow[];

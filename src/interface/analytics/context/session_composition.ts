@@ -94,7 +94,7 @@ function toolsOf(message: JsonRecord): MeasuredCall[] {
   return measured;
 }
 
-/** What a model is given of one session, as far as its stored messages tell. */
+/** The parts of a session's context, as far as its stored messages tell. */
 export function estimateSessionComposition(messages: readonly JsonRecord[], texts: PartNames): ContextItem[] {
   const spokenTokens = ({ content, thinking }: JsonRecord) =>
     estimateTokens(content) + estimateTokens(thinking);

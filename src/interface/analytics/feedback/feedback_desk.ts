@@ -20,7 +20,7 @@ export interface FeedbackDeskState {
   drafts: Readonly<Record<string, string>>;
   submittingRow: string | null;
   resolveErrors: Readonly<Record<string, string>>;
-  /** What was resolved here; the daemon's next answer will say so, too. */
+  /** Reports that were resolved here; the daemon's next answer will say so, too. */
   resolvedIds: ReadonlySet<string>;
 }
 
@@ -34,7 +34,7 @@ function without(record: Readonly<Record<string, string>>, key: string): Record<
   return others;
 }
 
-/** What the user does with single reports. */
+/** Copies and resolves single reports, and keeps what is written into their forms. */
 export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
   const state = atom<FeedbackDeskState>({
     copiedRow: null,

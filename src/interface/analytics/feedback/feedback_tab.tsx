@@ -59,7 +59,7 @@ interface FeedbackTabProps {
   onResolved(): void;
 }
 
-/** It lives as long as the window: who writes a resolution looks at the tool in between. */
+/** The desk lives as long as the window: who writes a resolution looks at the tool in between. */
 const desk = createFeedbackDesk({ resolveFeedback, writeClipboardText });
 unsavedWork.report({
   area: 'window',

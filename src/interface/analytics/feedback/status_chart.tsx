@@ -10,7 +10,7 @@ const parts = [
   { status: 'other', color: 'bg-muted-foreground/half' },
 ] as const;
 
-/** Where the open items stand, as one bar. */
+/** The open reports as one bar, parted by their status. */
 export function StatusChart({ items }: { items: readonly FeedbackItem[] }) {
   const texts = useFeedbackTexts();
   const { formatCount } = useFormats();

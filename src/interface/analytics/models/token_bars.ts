@@ -126,7 +126,7 @@ export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
       points.map(({ hourUnixMs, tokenTotal }) => (hourUnixMs >= start && hourUnixMs < end ? tokenTotal : 0)),
     );
 
-  /** What the hourly records know of a bar beyond its calls. */
+  /** The tokens of a bar that only the hourly records know of, and none of its calls tells. */
   function unattributedWithin(start: number, end: number): number {
     const isWithinHour = barMs < HOUR_MS;
     // The first bar may begin within an hour.

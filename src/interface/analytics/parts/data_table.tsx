@@ -14,7 +14,7 @@ export interface TableColumn<Row> {
 type RowProps = Omit<ComponentProps<'tr'>, 'children' | 'ref'> & { [name: `data-${string}`]: unknown };
 
 interface DataTableProps<Row> {
-  /** What the table is about, for those who don't see the heading above it. */
+  /** The table's subject, for those who don't see the heading above it. */
   label: string;
   columns: readonly TableColumn<Row>[];
   rows: readonly Row[];

@@ -17,7 +17,7 @@ const toOptions = (values: readonly (string | undefined)[]): FilterOption[] =>
 const named = (names: Readonly<Record<string, string>>): FilterOption[] =>
   Object.entries(names).map(([value, label]) => ({ value, label }));
 
-/** What each filter offers, with the values that the daemon has records of. */
+/** The choices of each filter; providers, models and agents are those that the daemon has records of. */
 export function listFilterOptions(
   { byModel, availableProviders = [], availableModels = [], availableAgents = [] }: UsageBreakdown,
   texts: Pick<AnalyticsTexts, 'categories' | 'outcomes'>,

@@ -91,7 +91,7 @@ export function createAnalyticsCache(getSnapshot: () => UsageSnapshot | null) {
       knownSpaceId = spaceId;
     },
 
-    /** What the window has read of the current day elsewhere; it doesn't tell of which space. */
+    /** The usage of the current day that the window has read elsewhere; it doesn't tell of which space. */
     usageSnapshotEntry(): AnalyticsCacheEntry | undefined {
       const snapshot = hasSpaceChanged ? null : getSnapshot();
       if (!snapshot) return undefined;

@@ -62,7 +62,7 @@ function readJsonText(value: string): string {
   }
 }
 
-/** What the "message" members of a JSON text say; of several the one that names a refusal, else the longest. */
+/** The "message" of a JSON text; of several the one that names a refusal, else the longest. */
 function pickMessage(text: string): string | null {
   const messages = [...text.matchAll(/"message"\s*:\s*"((?:\\[\s\S]|[^"\\])*)"/g)]
     .map(([, value = '']) => readJsonText(value).trim())
@@ -97,7 +97,7 @@ function previewCommand(text: string): string | null {
   if (named?.trim()) return cut(collapse(named), EXCERPT_LENGTH);
   const [, failed] = /Command failed:\s*([\s\S]+)/i.exec(text) ?? [];
   if (!failed) return null;
-  // What follows the command: a stack, captured output, or an answer with its status.
+  // The command ends where a stack, captured output, or an answer with its status begins.
   const [command = ''] = failed.split(/\n\s+at\s|node:internal\/|\[Last |(?:\s\d{3}\s*)?\{/);
   return cut(collapse(command), EXCERPT_LENGTH) || null;
 }

@@ -40,7 +40,7 @@ const feishuTools = (
 
 const split = (names: string): string[] => names.split(' ').filter(Boolean);
 
-/** What a tool of the core is called now, names that earlier versions gave it, and names of tools that it replaced. */
+/** The present name of each of the core's tools, its earlier names, and the names of tools that it replaced. */
 const otherNames: readonly (readonly [name: string, earlier: string, replaced: string])[] = [
   ['file.hash_read', '', 'file.read file_read'],
   ['file.hash_patch', '', 'file.patch file_patch'],

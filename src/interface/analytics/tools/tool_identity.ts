@@ -45,7 +45,7 @@ const namespaces: ReadonlyMap<string, string> = new Map([
   ['@brq.zuli', 'zuli'],
 ]);
 
-/** What the user reads of a tool, in the current language. */
+/** A tool's names on the screen, in the current language. */
 export function describeTool(name: string): ToolIdentity {
   const canonical = resolveCanonicalToolId(name) || '—';
   const packageId = canonical.includes(':') ? canonical.slice(0, canonical.indexOf(':')) : '';

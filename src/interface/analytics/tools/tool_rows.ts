@@ -87,7 +87,7 @@ export function aggregateToolRows(byTool: readonly ToolUsageRow[]): AggregatedTo
 export const toolSorts = ['context', 'failures', 'calls', 'duration'] as const;
 export type ToolSort = (typeof toolSorts)[number];
 
-/** What decides first, what decides among equals. A tool whose context isn't known comes after those with none. */
+/** The figures that decide, the weightiest first. A tool whose context isn't known comes after those with none. */
 const sortKeys: Readonly<Record<ToolSort, (row: AggregatedToolRow) => number[]>> = {
   context: (row) => [row.contextTokens ?? -1, row.callCount],
   failures: (row) => [row.errorCount, row.errorRate, row.callCount],

@@ -7,7 +7,7 @@ import { roundTo, snapCeilingFps } from '../monitor/frame_baseline';
 
 const NEIGHBOUR_MS = 300_000;
 const USUAL_CEILING_FPS = 60;
-/** What the display of a neighbour showed is a hint only for ordinary displays. */
+/** A neighbour's ceiling is a hint only where its display was an ordinary one. */
 const MAX_INFERRED_FPS = 65;
 
 function withCeiling(frame: PerfFrameBucket, ceilingFps: number): PerfFrameBucket {

@@ -74,7 +74,7 @@ export class PerfHistory {
     try {
       await this.host.appendPerfHistoryBatch?.({ buckets: batch });
     } catch {
-      // What has come in since is newer.
+      // Figures that have come in since are newer.
       for (const bucket of batch) {
         const { bucketStartUnixMs: start } = bucket;
         this.pending.set(start, { ...bucket, ...this.pending.get(start) });

@@ -45,7 +45,7 @@ export class ShownHistory {
 
   constructor(
     private readonly host: PerfHistoryReader,
-    /** What the host hasn't got yet. */
+    /** The buckets that the host hasn't got yet. */
     private readonly listPending: () => Iterable<PerfHistoryBucket>,
   ) {
     onStop(this.store, () => this.store.set(nothingShown));
@@ -96,7 +96,7 @@ export class ShownHistory {
     try {
       return await this.host.readPerfHistory?.(request);
     } catch {
-      // What the window measures itself is shown all the same.
+      // The window's own measurements are shown all the same.
       return undefined;
     }
   }

@@ -38,7 +38,7 @@ export function initialFrameBaseline(intervals: readonly number[]): number {
 
 interface DisplayKnowledge {
   refreshRateHz: number | null;
-  /** What was measured belongs to another display, or to none yet. */
+  /** The baseline belongs to another display, or to none yet. */
   hasChanged: boolean;
 }
 

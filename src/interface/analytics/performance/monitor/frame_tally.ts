@@ -1,7 +1,7 @@
 import { type FrameTier, frameTierOf } from '../../../../shared/api/perf_history';
 import { roundTo, snapCeilingFps } from './frame_baseline';
 
-/** What the frames of one stretch of time add up to. */
+/** The frames of one stretch of time, added up. */
 export interface FrameTally {
   startUnixMs: number;
   firstFrameAtMs: number;

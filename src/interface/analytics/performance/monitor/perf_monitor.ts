@@ -34,7 +34,7 @@ interface PerfMonitorSurroundings {
   log(scope: string, message: string, details: Record<string, unknown>): void;
 }
 
-/** What one window knows about its own speed. It is told of frames, calls and processes; nothing here polls. */
+/** The speed of one window. The monitor is told of frames, calls and processes; nothing here polls. */
 export class PerfMonitor {
   private readonly recordStore = atom<readonly PerfDegradeRecord[]>([]);
   private readonly snapshotStore = atom<ProcessMetricsSnapshot | null>(null);

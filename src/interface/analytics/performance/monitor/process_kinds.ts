@@ -21,7 +21,7 @@ const kindsByType: Readonly<Record<string, ProcessKind>> = {
 };
 const services = ['network', 'audio', 'storage'] as const;
 
-/** What a process does, by the names that the desktop gives it. */
+/** The kind of a process, by the names that the desktop gives it. */
 export function processKindOf(type: string, serviceName: string | null): ProcessKind {
   const name = type.trim();
   if (name !== 'Utility') return (Object.hasOwn(kindsByType, name) && kindsByType[name]) || 'unknown';

@@ -8,7 +8,7 @@ export interface PerfPeriod {
   /** 0 is the beginning of all samples. */
   fromUnixMs: number;
   toUnixMs: number;
-  /** It runs up to the present, which moves on. */
+  /** The period runs up to the present, which moves on. */
   isLive: boolean;
 }
 
@@ -16,11 +16,11 @@ export interface PerfSelection {
   buckets: PerfHistoryBucket[];
   /** Up to here records count, too. */
   endUnixMs: number;
-  /** What the charts show: never a time that hasn't come yet. */
+  /** The stretch of time in the charts; that of a live period never runs far ahead of the present. */
   range: ChartRange;
 }
 
-/** What of the history belongs to a period. The buckets come in order. */
+/** The part of the history that belongs to a period. The buckets come in order. */
 export function selectHistory(
   history: readonly PerfHistoryBucket[],
   { fromUnixMs, toUnixMs, isLive }: PerfPeriod,

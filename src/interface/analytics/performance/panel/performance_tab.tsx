@@ -16,7 +16,7 @@ interface PerformanceTabProps extends Omit<PerfPeriod, 'isLive'> {
   onScopeChange(scope: PerfScope): void;
 }
 
-/** What the charts show, and how much of it has been kept from earlier. */
+/** The line above the charts: their period, and what there is of its history. */
 function useRangeCaption({ range, fromUnixMs, toUnixMs }: PerformanceTabProps, hasSamples: boolean): string {
   const texts = usePerformanceTexts();
   const { formatCount, formatMonthDay, formatClock } = useFormats();

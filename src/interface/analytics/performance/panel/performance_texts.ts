@@ -38,7 +38,7 @@ const chinese = {
 
   cpuChart: '进程 CPU 占用（%，按进程累计堆叠）',
   cpuNote: '每个 10 秒桶一根柱，按进程堆叠；总高是该桶所有进程 CPU% 的累计。虚线是单进程阈值，不是累计阈值。',
-  /** Where a bar stands for more than one measurement. */
+  /** In place of `cpuNote` where a bar stands for more than one measurement. */
   longCpuNote:
     '每根柱代表一段时间，取其中的最高值，按进程堆叠；总高是所有进程 CPU% 的累计。虚线是单进程阈值，不是累计阈值。',
   cpuLabel: '进程 CPU 累计堆叠柱',
