@@ -64,7 +64,7 @@ export function BrowserPage() {
   const { isExtensionsOpen } = useStore(screen.state);
   const isPageShown = tabs.length > 0 && !isExtensionsOpen;
   useEffect(() => {
-    // What led to the page has gone.
+    // The button that led to the page has gone, and the focus with it.
     if (isPageShown && document.activeElement === document.body) view.current?.focus();
   }, [isPageShown]);
   const relayStatus = useStore(screen.relayTabs.status);

@@ -15,7 +15,7 @@ export interface ProxyDialog {
   /** Another tab, or the active one's page again. */
   readonly mode: 'new' | 'reopen';
   readonly proxy: string;
-  /** What a new tab shows. */
+  /** The address for the new tab. */
   readonly url: string;
   readonly error: string | null;
   readonly isOpening: boolean;
@@ -32,7 +32,7 @@ interface BrowserScreenState {
 interface BrowserScreenSurroundings {
   browser: InAppBrowser;
   address: Pick<Location, 'hash'>;
-  /** Where the user last worked. */
+  /** The address of the screen where the user last worked. */
   lastWorkspaceHash(): string;
 }
 

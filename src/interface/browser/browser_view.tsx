@@ -78,7 +78,8 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     const keys = field.current;
     if (!place || !picture || !keys) return undefined;
     const focus = () => {
-      // It holds a text only while an input method writes. A click ends that in the page, so it has to end here too.
+      // The field holds a text only while an input method writes. A click ends that in the page, so it has to end here
+      // too.
       if (keys.value !== '') keys.blur();
       keys.focus({ preventScroll: true });
     };

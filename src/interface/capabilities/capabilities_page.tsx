@@ -134,7 +134,7 @@ function ItemGrid({ items, forms, empty, onOpen }: ItemGridProps) {
   );
 }
 
-/** What the agents of the space can draw on: one category at a time, as the address says. */
+/** The capabilities that the space's agents can draw on: one category at a time, as the address says. */
 export function SpaceMemoryPage() {
   const t = useMessages();
   const texts = useCapabilityTexts();

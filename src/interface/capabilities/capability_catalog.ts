@@ -17,7 +17,7 @@ interface CapabilityCatalogState {
   drivers: readonly ProviderDriverSpec[];
   providers: readonly ProviderRecord[];
   areProvidersRead: boolean;
-  /** What extensions let the user set. */
+  /** The settings forms of extensions. */
   forms: readonly PluginSettingsFormSpec[];
   areFormsRead: boolean;
   isLoading: boolean;

@@ -9,7 +9,7 @@ import { getSettingsFormTexts } from './settings_forms/settings_form_texts';
 
 export const formItemId = ({ saveTool }: PluginSettingsFormSpec): string => `plugin-settings:${saveTool}`;
 
-/** What a form is called and what it is for, in the language of the moment. */
+/** A form's title and purpose, in the language of the moment. */
 export function headForm({ kind, title, description }: PluginSettingsFormSpec) {
   const texts = getCapabilityTexts();
   const { heading } = getSettingsFormTexts().kinds[kind];

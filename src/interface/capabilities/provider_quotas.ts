@@ -5,7 +5,7 @@ import { formatErrorMessage } from '../design/notify';
 import type { AccountQuota } from '../providers/account_quotas';
 import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
 
-/** What is left to each provider; an answer holds until the user asks anew, or leaves the page. */
+/** The quotas of the providers; an answer holds until the user asks anew, or leaves the page. */
 export function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
   const quotas = map<Record<string, AccountQuota | undefined>>({});
 

@@ -8,7 +8,7 @@ export const uploadClipboardImages = requestOperation('uploadClipboardImages', b
 export const uploadAttachmentBytes = requestOperation('uploadAttachmentBytes', bridgeUnavailable);
 export const deleteAttachment = requestOperation('deleteAttachment', bridgeUnavailable);
 
-/** Where a file that was dropped on the window lies on disk, if anybody knows. */
+/** The path on disk of a file that was dropped on the window, if anybody knows it. */
 export function getPathForDroppedFile(file: File): string | null {
   const isPath = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
   try {

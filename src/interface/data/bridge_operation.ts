@@ -17,7 +17,7 @@ type Listeners = {
   [Name in NamesOfKind<'listener'>]: (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void;
 };
 
-/** What an operation does in a page without the bridge or the member: it answers by itself or throws. */
+/** The stand-in for an operation in a page without the bridge or the member: it answers by itself or throws. */
 type WithoutMember<Answer> = (member: string) => Answer;
 
 const withoutBridge = (message: string) => new Failure(message, { code: hostFailures.noBridge });

@@ -5,7 +5,7 @@ import { getPage } from './page';
 
 const unavailableFor = (what: string) => refusal(`Desktop bridge is unavailable for ${what}.`);
 
-/** Where the companion answers a page that no desktop has opened. */
+/** The companion's address, for a page that no desktop has opened. */
 const COMPANION_ADDRESS = 'http://127.0.0.1:5080/api/v1/mobile/';
 
 async function askCompanion<Answer extends JsonRecord | JsonRecord[]>(

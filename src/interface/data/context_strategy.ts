@@ -11,7 +11,7 @@ import {
 import { isRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { withOwnChanges } from './own_changes';
 
-/** What a manual compaction can ask for: the whole ladder, or one scheme of it. */
+/** The choices for a manual compaction: the whole ladder, or one scheme of it. */
 export const CONTEXT_COMPACT_STRATEGIES = ['auto', ...CONTEXT_SCHEME_IDS] as const;
 
 /** How a provider spreads its requests over its accounts. */

@@ -9,7 +9,7 @@ interface EarlierMembers {
 /** The bridge object as a page may find it: one of another version can lack members. */
 export type DesktopBridge = Partial<ReraviziVesktop & EarlierMembers>;
 
-/** What the data layer uses of the window that it runs in. */
+/** The part of the window that the data layer uses. */
 export interface Page
   extends Pick<EventTarget, 'addEventListener' | 'removeEventListener' | 'dispatchEvent'> {
   reraviziVesktop?: DesktopBridge;
@@ -32,7 +32,7 @@ export function getPage(): Page | null {
   return current;
 }
 
-/** Where no window exists, a test gives the page here. */
+/** Lets a test give the page where no window exists. */
 export function setPage(page: Page | null): void {
   current = page;
 }

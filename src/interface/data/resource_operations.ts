@@ -137,7 +137,7 @@ function pathOfFileAddress(address: string): string {
   }
 }
 
-/** What a screen knows of a file: a folder and a path in it, or a path or address with its project. */
+/** A file as a screen knows it: by a folder and a path in it, or by a path or address with its project. */
 export interface FileLocation extends ResourceOwner {
   rootPath?: string | null;
   relativePath?: string | null;

@@ -79,7 +79,7 @@ export async function getAssistantHistory(input: { sessionId: string }): Promise
   );
 }
 
-/** What the members of a project group's session are doing. */
+/** The present work of the members of a project group's session. */
 export async function getTeamActivity(scope: SessionScope): Promise<JsonRecord | null> {
   if (!isDesktopBridgeAvailable()) return bridgeUnavailable('getTeamActivity');
   return (await findRequest('getTeamActivity')?.(scope)) ?? null;

@@ -49,7 +49,7 @@ export interface SharedReadOptions {
   jitterRatio?: number;
 }
 
-/** What else says of itself that it took too long, or that its link broke. */
+/** Further messages of failures that took too long, or whose link broke. */
 const PASSING_FAILURE = /timed out|WebSocket closed with status code: 1006|WebSocket was closed/;
 
 /** Whether a failure may pass by itself. */

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '../../shared/api/json_record';
 
 type Windows = EventTarget & Pick<BroadcastChannel, 'postMessage'>;
 
-/** What happens in one window and changes what the others show. Nobody hears himself. */
+/** The channel for changes in one window that the others show, too. No window hears itself. */
 export function createWindowChannel(windows: Windows) {
   return {
     tell: (kind: string, news: Readonly<Record<string, string>> = {}): void =>

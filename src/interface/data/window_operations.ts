@@ -16,7 +16,6 @@ import {
 } from './bridge_operation';
 import { getPage } from './page';
 
-/** What the host knows of this window. */
 export const getWindowConfig = requestOperation('getWindowConfig', () => null);
 
 /** The names of all windows. */

@@ -62,7 +62,7 @@ it('follows the active tab, but not while the user writes', () => {
   bar.reset();
   expect(text()).toBe('http://a/next');
 
-  // What was written belonged to the other tab.
+  // The written text belonged to the other tab.
   bar.type('half');
   bar.giveFocus(null);
   show('two', 'http://b');

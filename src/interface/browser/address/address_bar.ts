@@ -16,7 +16,7 @@ type Browser = Pick<InAppBrowser, 'state' | 'navigate' | 'newTab'>;
 const isForeign = (text: string): boolean =>
   hasScheme(text) && !(URL.canParse(text) && /^https?:/i.test(text));
 
-/** What stands in the address field: the active tab's address, unless the user is about to go elsewhere. */
+/** The text in the address field: the active tab's address, unless the user is about to go elsewhere. */
 export function createAddressBar(browser: Browser, reportForeign: (address: string) => void) {
   const state = atom<AddressBarState>({ text: '', isSelectionDue: false });
   const change = changerOf(state);

@@ -13,7 +13,7 @@ interface AgentBrowserState {
   readonly targets: readonly BrowserSessionStatus[];
 }
 
-/** What agents drive now: the browser of the window or, over the relay, one of the user's own. */
+/** The browser that agents drive now: that of the window or, over the relay, one of the user's own. */
 interface BrowserDriver {
   readonly kind: 'relay' | 'builtin';
   readonly name: string | null;

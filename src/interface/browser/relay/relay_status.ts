@@ -22,7 +22,7 @@ export function createRelayStatus() {
       if (pushCount === pushCountBefore) status.set(read); // Else something newer has come.
     },
 
-    /** What a change has brought about, until the daemon tells of it. */
+    /** Shows a change as done until the daemon tells of it. */
     assume: changerOf(status),
   };
 }

@@ -26,5 +26,5 @@ const { useTexts } = createScreenTexts({
   'en-US': 'Outdated: reload the extension on edge://extensions for uploads and other new abilities',
 });
 
-/** What a browser with an old relay extension needs. */
+/** The hint for a browser with an old relay extension. */
 export const useExtensionUpdateHint = useTexts;

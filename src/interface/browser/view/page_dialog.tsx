@@ -15,7 +15,7 @@ interface PageDialogProps {
   onAnswer(isAccepted: boolean, text: string): void;
 }
 
-/** What is said and what can be answered; a page's own questions bring their text. */
+/** The text of a dialog and the names of its buttons; a page's own questions bring their text. */
 function useWording({ type, message }: BrowserViewDialog) {
   const texts = useViewTexts();
   switch (type) {
@@ -58,7 +58,7 @@ function useFocusOfPage(type: BrowserViewDialog['type'], pageField: PageDialogPr
   return message;
 }
 
-/** What a page says or asks before it goes on. The rest of the window stays usable. */
+/** A message or question on which a page waits. The rest of the window stays usable. */
 export function PageDialog({ dialog, pageField, onAnswer }: PageDialogProps) {
   const texts = useViewTexts();
   const wording = useWording(dialog);

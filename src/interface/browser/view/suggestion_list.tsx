@@ -8,7 +8,10 @@ interface SuggestionListProps {
   onPick(value: string): void;
 }
 
-/** What a field of the page offers, right below it or, where there is more room, above. The field keeps the focus and works the list by its keys. */
+/**
+ * The suggestions for a field of the page, right below it or, where there is more room, above. The field keeps the
+ * focus and works the list by its keys.
+ */
 export function SuggestionList({ suggestions, onPick }: SuggestionListProps) {
   const texts = useViewTexts();
   const list = useRef<HTMLDivElement>(null);

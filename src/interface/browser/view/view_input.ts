@@ -113,7 +113,7 @@ export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
   const held = new Set<string>();
 
   function press(action: 'down' | 'up', event: KeyboardEvent): void {
-    // What an input method or an accent key makes of its keys comes as a text.
+    // Input methods and accent keys make a text of their keys, and only that is sent.
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
     event.preventDefault();
     // The window's menu is within reach from every page.

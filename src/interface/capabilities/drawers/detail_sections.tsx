@@ -40,7 +40,7 @@ export function Fact({ label, testid, children }: { label: string; testid?: stri
   );
 }
 
-/** What a tool or tool server runs, offers and may do. */
+/** The command behind a tool or tool server, the tools that it offers, and its rights. */
 export function ToolDetailSections({ item }: { item: CapabilityItem }) {
   const texts = useCapabilityTexts();
   const view = toolRuntimeView(item);

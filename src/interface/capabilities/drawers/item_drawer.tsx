@@ -17,7 +17,7 @@ import {
 const code =
   'select-text overflow-auto whitespace-pre-wrap break-words rounded-md bg-code-background p-card-pad-sm font-mono text-xs';
 
-/** What is known of an entry that can't be edited here. */
+/** The details of an entry that can't be edited here. */
 export function ItemDrawer({ item, onClose }: { item: CapabilityItem; onClose(): void }) {
   const t = useMessages();
   const texts = useCapabilityTexts();

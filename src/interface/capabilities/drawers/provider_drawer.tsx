@@ -96,7 +96,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   });
 
   async function save() {
-    // What can't be added yet stays open with its reason, and holds up nothing else.
+    // Entries that can't be added yet stay open with their reason, and hold up nothing else.
     const isComplete = await unfinished.addAll();
     const close = () => isComplete && onClose();
     // Found and added models are stored at once, and then there is nothing left to send.

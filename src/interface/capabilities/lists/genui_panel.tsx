@@ -22,7 +22,7 @@ const withSamples = (example: string): string =>
 const code =
   'select-text overflow-auto whitespace-pre-wrap break-words rounded-lg bg-code-background p-card-compact font-mono text-xs';
 
-/** What messages can be drawn with, each with an example of itself. */
+/** The components that messages can be drawn with, each with an example of itself. */
 export function GenuiPanel({ search, empty }: { search: string; empty: ReactNode }) {
   const texts = useCapabilityTexts();
   const [chosenId, setChosenId] = useState<string>();

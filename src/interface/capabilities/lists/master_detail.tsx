@@ -16,7 +16,7 @@ interface MasterDetailProps {
   onSelect(id: string): void;
   /** In place of the list, while it has nothing. */
   empty: ReactNode;
-  /** What the selected entry shows. */
+  /** The details of the selected entry. */
   children: ReactNode;
 }
 

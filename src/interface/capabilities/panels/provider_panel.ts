@@ -9,7 +9,7 @@ export interface PanelModel {
   config: JsonRecord;
 }
 
-/** What an extension's panel works on: one provider, of which it sees the harmless part. */
+/** The provider that an extension's panel works on; the panel sees only the harmless part of it. */
 export interface ProviderPanelDescriptor {
   driverId: string;
   providerInstanceId: string;
@@ -21,7 +21,7 @@ export interface ProviderPanelDescriptor {
   sanitizedProvider: JsonRecord;
   models: readonly PanelModel[];
   selectedModelId: string | null;
-  /** What the panel may write of a model's configuration. */
+  /** The keys that the panel may write in a model's configuration. */
   editableConfigKeys: readonly string[];
 }
 

@@ -10,14 +10,14 @@ interface OfficialLoginState {
   isWaiting: boolean;
   /** Some services ask for one on their page, others don't. */
   userCode: string;
-  /** Where the sign-in is confirmed. */
+  /** The page on which the user confirms the sign-in. */
   address: string;
   error: string | null;
 }
 
 interface OfficialLoginSurroundings {
   start(): Promise<unknown>;
-  /** Where the sign-in is confirmed, unless the provider names another page. */
+  /** The page for the confirmation, unless the provider names another one. */
   address: string;
   open(address: string): Promise<void>;
   /** The daemon has the new account. */

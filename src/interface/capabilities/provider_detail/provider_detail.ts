@@ -35,7 +35,7 @@ interface ProviderDetailSurroundings {
   testConnection(input: ProviderTestInput): Promise<ProviderTestResult>;
 }
 
-/** What the daemon must show after a save. */
+/** Whether the daemon has taken what a save has sent. */
 function isReadBack(
   saved: ProviderRecord | undefined,
   { baseUrl, displayName, proxy }: ProviderSaveInput,

@@ -16,7 +16,7 @@ import {
 } from '../../providers/provider_accounts';
 import { protocolOfModelObject } from '../../providers/workflow_mapping';
 
-/** What the detail of a provider lets the user change. */
+/** The fields of a provider that the user can change in its detail. */
 export interface ProviderEdits {
   /** Of a provider of one's own; the others have a display name only. */
   name: string;
@@ -83,7 +83,7 @@ export function describeProviderChange(
   edits: ProviderEdits,
 ): ProviderSaveInput | null {
   const isOwn = isOwnProvider(provider);
-  // It may have got another name elsewhere meanwhile.
+  // The provider may have got another name elsewhere meanwhile.
   const name = isOwn && edits.name !== opened.name ? edits.name.trim() : provider.name;
   const displayName = edits.displayName.trim();
   const endpoint = (driver?.fixedBaseUrl && driver.defaultBaseUrl) || completeAddress(edits.endpoint);

@@ -11,7 +11,7 @@ import { SettingsFormEntry } from './settings_form_entry';
 import { layOutForm } from './settings_form_layout';
 import { useSettingsFormTexts } from './settings_form_texts';
 
-/** What an extension lets the user set. The extension keeps it; its caller has the button that saves. */
+/** The settings of an extension, which keeps them itself; the form's caller has the button that saves. */
 export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
   const texts = useSettingsFormTexts();
   const { readAgain } = useCapabilityTexts();

@@ -31,13 +31,13 @@ interface RobotQrSurroundings {
   onAdded(answer: JsonRecord): unknown;
 }
 
-/** What the robot is to be. */
+/** The robot that is to be added. */
 interface RobotQrInput {
   domain: string;
   name?: string;
 }
 
-/** What a tool answered, without the record that some put around it. */
+/** A tool's answer, without the record that some put around it. */
 export const answerOf = (output: unknown): JsonRecord => {
   const answer = recordOf(output);
   return isRecord(answer.data) ? answer.data : answer;

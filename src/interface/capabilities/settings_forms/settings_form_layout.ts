@@ -37,7 +37,7 @@ const FIXED_KINDS: Readonly<Record<string, FormInput['kind'] | undefined>> = {
   userAccessToken: 'password',
 };
 
-/** What an entry shows. The robots' fields are fixed, whatever their manifests list. */
+/** The fields of an entry. Those of robots are fixed, whatever their manifests list. */
 export function layOutForm(
   { kind, fields }: PluginSettingsFormSpec,
   texts: SettingsFormTexts,

@@ -1,5 +1,5 @@
 interface SkillDocument {
-  /** What stands in front of the text, without the description, which the lists show. */
+  /** The facts in front of the text, without the description, which the lists show. */
   facts: { key: string; value: string }[];
   body: string;
 }
