@@ -9,7 +9,7 @@ const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'e
 
 interface ArmedButtonProps extends Omit<ButtonProps, 'onClick' | 'variant'> {
   label: string;
-  /** What goes, where several such buttons stand side by side. */
+  /** The thing that goes, named where several such buttons stand side by side. */
   subject?: string;
   /** In place of the label, until the button asks. */
   children?: ReactNode;

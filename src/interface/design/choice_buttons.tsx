@@ -9,7 +9,7 @@ interface ChoiceButtonsProps<Key extends string> {
   className?: string;
 }
 
-/** One of a few things, all in view. */
+/** A choice among a few things, all in view. */
 export function ChoiceButtons<Key extends string>({
   label,
   choices,

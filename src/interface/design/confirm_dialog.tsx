@@ -9,9 +9,9 @@ interface ConfirmDialogProps extends Pick<ComponentProps<typeof DialogContent>, 
   open?: boolean;
   title: string;
   question: string;
-  /** What the button says that does it. */
+  /** The name of the button that does it. */
   action: string;
-  /** What the other button says, where "Cancel" could mean either. */
+  /** The name of the other button, where "Cancel" could mean either. */
   dismissal?: string;
   /** Whether it comes up by itself, maybe in the middle of something else. */
   isUncalled?: boolean;

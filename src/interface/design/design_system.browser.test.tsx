@@ -150,7 +150,7 @@ describe('looks', () => {
           nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`),
         );
       };
-      // What is too wide can be reached by keyboard once its width was measured.
+      // Parts that are too wide can be reached by keyboard only once their width was measured.
       await vi.waitFor(async () => expect(await findProblems()).toEqual([]), 20_000);
     },
   );

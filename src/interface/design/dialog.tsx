@@ -37,7 +37,7 @@ export function Dialog({ open, onOpenChange, onInput, titleRef = null, children 
   );
 }
 
-/** What has the focus; for an entry of a menu, which will be gone, the menu's button. */
+/** The element with the focus; for an entry of a menu, which will be gone, the menu's button. */
 function findOpener(): HTMLElement | null {
   const focused = document.activeElement;
   const menuButtonId = focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby');

@@ -6,11 +6,11 @@ interface EmptyStateProps {
   heading: string;
   hint: ReactNode;
   testid: string;
-  /** What the user can do about it. */
+  /** The way on from here, such as a button. */
   children?: ReactNode;
 }
 
-/** What a page shows in the middle while it has nothing to show. */
+/** The middle of a page that has nothing to show. */
 export function EmptyState({ icon: Icon, heading, hint, testid, children }: EmptyStateProps) {
   return (
     <section

@@ -2,7 +2,7 @@ const canHaveFocus = (element: Element): boolean => element.checkVisibility() &&
 
 function isFocusLost(): boolean {
   const focused = document.activeElement;
-  // What has just been hidden keeps the focus for a moment.
+  // An element that has just been hidden keeps the focus for a moment.
   return !focused || focused === document.body || !canHaveFocus(focused);
 }
 
@@ -25,14 +25,17 @@ export function handFocusTo(...testIds: string[]): void {
   });
 }
 
-/** What the user has just pressed. An entry goes with its menu, so there it is the button that the menu is named by. */
+/**
+ * The element that the user has just pressed. An entry goes with its menu, so there it is the button that the menu is
+ * named by.
+ */
 export function findOpener(): Element | null {
   const pressed = document.activeElement;
   const menu = pressed?.closest('[role="menu"]');
   return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : pressed;
 }
 
-/** The same for what has opened something that is closed now. It may have been drawn anew meanwhile. */
+/** Gives a lost focus back to what has opened something, once that is closed. It may have been drawn anew meanwhile. */
 export function returnFocusTo(opener: Element | null): void {
   requestAnimationFrame(() => {
     if (!(opener instanceof HTMLElement) || !isFocusLost()) return;

@@ -5,7 +5,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
 
 interface HelpTooltipProps extends Pick<ComponentProps<typeof TooltipContent>, 'side' | 'align'> {
   content?: ReactNode;
-  /** What it explains, for those who don't see where it stands. */
+  /** The thing that it explains, for those who don't see where it stands. */
   about?: string;
   className?: string;
 }

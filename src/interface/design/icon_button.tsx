@@ -3,7 +3,7 @@ import { mergeClasses } from './merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
 
 export interface IconButtonProps extends ButtonProps {
-  /** What the tooltip says, and the button's name unless it has a `label`. */
+  /** The tooltip's text, and the button's name unless it has a `label`. */
   tip: string;
   label?: string;
 }
@@ -22,7 +22,7 @@ export function IconButton({
   children,
   ...rest
 }: IconButtonProps) {
-  // It would lie over what the button has opened.
+  // The tooltip would lie over the menu that the button has opened.
   const isMenuOpen = rest['aria-haspopup'] !== undefined && rest['aria-expanded'] === true;
   return (
     <Tooltip disabled={isMenuOpen}>

@@ -41,7 +41,7 @@ interface LeaveQuestionOptions extends Omit<UnsavedWork, 'area'> {
   leave(): void;
   /** Only `leave` itself would take it away, not the end of the page. */
   isKept?: boolean;
-  /** What the usual words don't say. */
+  /** The question where the usual words don't say all. */
   warning?: string;
 }
 

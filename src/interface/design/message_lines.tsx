@@ -65,7 +65,7 @@ export function SavedMark({ testid, className, children }: MessageLineProps) {
   );
 }
 
-/** What has just been done. */
+/** A line on something that has just been done. */
 export function NoticeLine({ testid, className, children }: MessageLineProps) {
   return (
     <div

@@ -17,7 +17,7 @@ const { useTexts } = createScreenTexts({
 interface UnreadIndicatorProps {
   show?: boolean;
   variant?: 'dot' | 'badge';
-  /** What the badge says; one when left out, and no badge for none. */
+  /** The number in the badge; one when left out, and no badge for none. */
   count?: number;
   /** The dot's width in pixels. */
   size?: number;

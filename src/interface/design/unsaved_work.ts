@@ -4,7 +4,7 @@ import { atom, readonlyType } from 'nanostores';
 export interface UnsavedWork {
   /** The part of the window that it lives in; see `UnsavedWorkArea`. What outlives all routes names `window`. */
   area: string;
-  /** What the user knows it by, such as the title of its dialog. */
+  /** The name that the user knows it by, such as the title of its dialog. */
   getName(): string;
   hasChanges(): boolean;
   /** While it is being saved, the way to what comes of it takes nothing away. */

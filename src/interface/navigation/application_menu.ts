@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 
-/** Where the menu opens, in the window's pixels. */
+/** The menu's corner, in the window's pixels. */
 interface MenuPlace {
   left: number;
   top: number;

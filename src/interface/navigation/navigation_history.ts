@@ -3,11 +3,11 @@ import { atom, readonlyType } from 'nanostores';
 interface NavigationAvailability {
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
-  /** Where nothing tells how far the history reaches, both ways stay open. */
+  /** `enabled-unknown` where nothing tells how far the history reaches: both ways stay open then. */
   readonly source: 'navigation-api' | 'enabled-unknown';
 }
 
-/** What of the window the history needs. */
+/** The part of the window that the history needs. */
 interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
   readonly location: Pick<Location, 'hash'>;
   readonly history: Pick<History, 'back' | 'forward' | 'replaceState' | 'state'>;

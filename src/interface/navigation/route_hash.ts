@@ -1,4 +1,4 @@
-/** What the address says beside the route. A parsed record holds no empty member. */
+/** The parameters beside the route in the address. A parsed record holds no empty member. */
 export interface RouteParams {
   projectId?: string;
   agentId?: string;

@@ -53,7 +53,7 @@ export function createRouter({
   });
   const route = atom(readAddress());
   let previousValidRouteId = route.get().id === 'settings' ? DEFAULT_ROUTE_ID : route.get().id;
-  /** Where the kept screens were left. */
+  /** The parameters with which the kept screens were left. */
   const lastParams = new Map<string, RouteParams>();
   let returnToPlace = history.rememberPlace();
   let isAsking = false;
@@ -83,7 +83,7 @@ export function createRouter({
     return unsaved.find(isLost);
   }
 
-  /** Where only the wanted screen has what the user keeps, that is shown as it was left. */
+  /** Keeps unsaved work in view: where only the wanted screen has some, that screen is shown as it was left. */
   function keepWork(wanted: Route, stay: () => void): void {
     const wantedId = toKeepAliveRouteId(wanted.id);
     const params = wantedId === toKeepAliveRouteId(route.get().id) ? undefined : lastParams.get(wantedId);

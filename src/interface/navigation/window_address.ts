@@ -1,6 +1,6 @@
 import { parseRouteHash } from './route_hash';
 
-/** Where a window begins that nobody sent anywhere. */
+/** The first address of a window that nobody sent anywhere. */
 const START_HASH = '#assistant';
 
 /** The window's address, which names a route from the start: the rules that read it know none for an empty one. */

@@ -64,7 +64,7 @@ export function MenuButton() {
       testid="window-menu"
       label={texts.menu}
       icon={Menu}
-      // What the menu's commands are for keeps the focus.
+      // The focus stays with the element that the menu's commands are for.
       onMouseDown={(event) => event.preventDefault()}
       onClick={toggleApplicationMenu}
     />

@@ -3,8 +3,8 @@ import { createContext, use, useState } from 'react';
 type Kept = boolean | number | string;
 
 /**
- * What the user has done to the parts of a screen that comes and goes piece by piece, by what they are: a list draws
- * only what is in view, a page only the open tab.
+ * The state of a screen's parts, such as open or closed, by the parts' names. It is kept for screens that come and go
+ * piece by piece: a list draws only what is in view, a page only the open tab.
  */
 export const KeptState = createContext<Map<string, Kept> | null>(null);
 export const createKeptState = () => new Map<string, Kept>();

@@ -1,6 +1,6 @@
 /**
- * What is switched off while it works loses the focus for good: the browser forgets it. Here it gets the focus back as
- * soon as it can have it, unless that is elsewhere by then.
+ * An element that is switched off while it works loses the focus for good: the browser forgets it. Here it gets the
+ * focus back as soon as it can have it, unless that is elsewhere by then.
  */
 export function returnFocusToEnabled(): () => void {
   let lost: HTMLElement | null = null;

@@ -18,7 +18,7 @@ interface SideDrawerProps {
   onClose(): void;
 }
 
-/** What stands at the window's right edge, as wide as the user has drawn it. */
+/** A panel at the window's right edge, as wide as the user has drawn it. */
 export function SideDrawer({
   panelId,
   widths,
