@@ -4,7 +4,7 @@ import { closeDebugInspector, openDebugInspector } from './debug_inspector_store
 
 const DEBUG_INSPECT_TARGETS: readonly string[] = ['turn-context'];
 
-/** What an Alt+click in debug mode asks to inspect: the nearest marked element. */
+/** The element that an Alt+click in debug mode asks to inspect: the nearest marked one. */
 function findInspected({ altKey, target }: MouseEvent): { target: string; label: string | null } | null {
   if (!altKey || !(target instanceof Element) || !isDebugModeEnabled()) return null;
   const marked = target.closest('[data-debug-inspect]');

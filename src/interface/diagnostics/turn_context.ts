@@ -28,7 +28,7 @@ interface TurnContextOption {
   value: string;
 }
 
-/** What the daemon last sent to a model for a session, without its credentials. */
+/** The request that the daemon last sent to a model for a session, without its credentials. */
 export interface TurnContextSnapshot {
   sessionId: string | null;
   turnId: string | null;

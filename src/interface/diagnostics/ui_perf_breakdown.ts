@@ -22,7 +22,7 @@ function computeIpcWaterfallDepth(calls: readonly UiPerfBridgeCall[]): number {
   return depth;
 }
 
-/** Where the time from the click to the painted data went. */
+/** The time from the click to the painted data, by what took it. */
 export function computeBreakdown(trace: UiPerfInteractionTrace): UiPerfBreakdown {
   const { ipcCalls, domMutations } = trace;
   const firstFrame = trace.clickToFirstPaintMs || trace.clickToFirstRafMs;

@@ -31,7 +31,7 @@ export interface UiPerfBreakdown {
   postIpcRenderAndCommitMs: number;
 }
 
-/** What the interface did from a click until the data that it asked for was painted. */
+/** The interface's work from a click until the data that it asked for was painted. */
 export interface UiPerfInteractionTrace {
   id: string;
   clickedAtIso: string;

@@ -72,7 +72,7 @@ export function summarizeBridgeArgs(values: readonly unknown[]): string {
   return text === undefined ? plainText(first).slice(0, ARGUMENT_LENGTH) : cut(text);
 }
 
-/** What the call log may keep of the arguments. */
+/** A call's arguments as the log may keep them. */
 export function summarizeLoggedArgs(method: string, values: readonly unknown[]): string {
   if (!SECRET_METHODS.has(method)) return redactSecrets(summarizeBridgeArgs(values));
   const [first] = values;

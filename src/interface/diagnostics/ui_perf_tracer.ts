@@ -18,7 +18,7 @@ const UI_PERF_TRACE_CAP_MS = 8000;
 /** Carries every key that the user presses in a web page, also those of a password. */
 const PAGE_INPUT_METHOD = 'sendInAppBrowserInput';
 
-/** What the tracer uses of the window. */
+/** The part of the window that the tracer uses. */
 export interface TracedPage {
   readonly performance: { now(): number };
   readonly location: { readonly hash: string };

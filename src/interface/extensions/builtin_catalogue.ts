@@ -16,7 +16,7 @@ const BUILTIN_EXTENSION_MANIFESTS: readonly (JsonRecord & { id: string; version:
   cutloom,
 ];
 
-/** What can be installed when the daemon lists no catalogue. */
+/** The extensions that can be installed when the daemon lists no catalogue. */
 export const BUILTIN_EXTENSION_CATALOGUE: readonly ExtensionBundle[] = BUILTIN_EXTENSION_MANIFESTS.map(
   toExtensionBundle,
 ).sort((left, right) => (left.source ?? '').localeCompare(right.source ?? ''));

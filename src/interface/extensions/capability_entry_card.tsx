@@ -38,7 +38,7 @@ interface CapabilityEntryCardProps {
   children?: ReactNode;
 }
 
-/** One thing that an extension brings. */
+/** One capability that an extension brings. */
 export function CapabilityEntryCard({ entry, fallbackName, children }: CapabilityEntryCardProps) {
   const texts = useExtensionTexts();
   const locale = useStore(appLocale);

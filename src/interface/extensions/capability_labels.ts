@@ -6,7 +6,6 @@ const pair = (chinese: string, english: string): Readonly<Record<AppLocale, stri
   'en-US': english,
 });
 
-/** What an extension can bring, by name. */
 export const capabilityLabels: Readonly<Record<CapabilityKindId, Readonly<Record<AppLocale, string>>>> = {
   skill: pair('技能', 'Skills'),
   tool: pair('工具', 'Tools'),

@@ -41,7 +41,7 @@ export interface ExtensionCapabilityGroup {
 
 export interface ExtensionCapabilitySummary {
   declared: ExtensionCapabilityGroup[];
-  /** What the space has mounted beyond the declaration. */
+  /** The capabilities that the space has mounted beyond the declaration. */
   runtimeOnly: ExtensionCapabilityGroup[];
   /** Without the claims of ownership, which provide nothing. */
   declaredCount: number;
@@ -95,7 +95,7 @@ function indexMounts(mounts: readonly ExtensionRuntimeMount[], bundleId: string)
   return index;
 }
 
-/** What an extension declares, held against what a space has mounted of it. */
+/** The capabilities that an extension declares, held against those that a space has mounted of it. */
 export function summarizeExtensionCapabilities(
   bundle: ExtensionBundle,
   mounts: readonly ExtensionRuntimeMount[] = [],

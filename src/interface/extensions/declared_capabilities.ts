@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 
-/** What an extension can bring, in the order of display, and the list in which its manifest tells it. */
+/** The kinds of capabilities in the order of display, each with the list of the manifest that tells them. */
 const CAPABILITY_KINDS = [
   { id: 'skill', list: 'skills' },
   { id: 'tool', list: 'tools' },
@@ -20,7 +20,7 @@ const CAPABILITY_KINDS = [
   { id: 'service', list: 'services' },
   { id: 'channel', list: 'channels' },
   { id: 'event', list: 'events' },
-  // What the package claims to govern, not what it provides.
+  // Claims to govern something; they provide nothing.
   { id: 'ownership', list: 'capabilityOwnership' },
 ] as const;
 
@@ -47,7 +47,7 @@ interface DeclaredCapabilities {
   entries: readonly unknown[];
 }
 
-/** What a manifest declares, without the kinds of which it has nothing. */
+/** The capabilities that a manifest declares, without the kinds of which it has none. */
 export const declaredCapabilityGroups = (manifest: JsonRecord): DeclaredCapabilities[] =>
   CAPABILITY_KINDS.map(({ id, list }) => ({ id, entries: readCapabilityList(manifest, list) })).filter(
     ({ entries }) => entries.length > 0,

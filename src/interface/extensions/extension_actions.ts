@@ -35,13 +35,13 @@ interface ExtensionActionsSurroundings {
 type ExtensionAction = 'install' | 'install-source' | 'remove' | 'select';
 
 interface ExtensionActionsState {
-  /** What runs; everything else has to wait. */
+  /** The action that runs; all others have to wait. */
   running: { action: ExtensionAction; subject: string } | null;
   /** How the last action ended, where that needs words. */
   outcome: { subject: string; isFailure: boolean; text: string } | null;
 }
 
-/** Where to get a bundle from: the registry knows packages by coordinate. */
+/** The source to get a bundle from: the registry knows packages by coordinate. */
 function installSourceOf({
   bundleId,
   availableVersion,

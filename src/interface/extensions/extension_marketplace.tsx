@@ -24,7 +24,7 @@ function InstallFromSource() {
 
   const isRefused = source !== '' && outcome?.isFailure === true && outcome.subject === source;
   const form = useRef<HTMLFormElement>(null);
-  // What tells of the failure stands above the cards and moves them down.
+  // The failure's text stands above the cards and moves them down.
   useEffect(() => {
     if (isRefused) form.current?.scrollIntoView({ block: 'nearest' });
   }, [isRefused]);
@@ -81,7 +81,7 @@ function Catalogue() {
     () => filterCatalogue(bundles.length > 0 ? bundles : BUILTIN_EXTENSION_CATALOGUE, searchQuery),
     [bundles, searchQuery],
   );
-  // What is installed already would be offered for installation.
+  // Extensions that are installed already would be offered for installation.
   if (!areListsRead) return !bundlesError && <DaemonWait>{texts.readingInstalled}</DaemonWait>;
   return (
     <>

@@ -26,7 +26,7 @@ interface ExtensionMountsClient {
 
 const NOTHING: ExtensionMountsState = { mounts: [], isLoading: false, error: null, skillBodies: {} };
 
-/** What a space has really mounted of one extension. A late answer for another one is dropped. */
+/** The capabilities that a space has really mounted of one extension. A late answer for another one is dropped. */
 function createExtensionMounts(client: ExtensionMountsClient) {
   const state = atom(NOTHING);
   const change = changerOf(state);

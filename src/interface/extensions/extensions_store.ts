@@ -95,7 +95,7 @@ export function createExtensionsStore(
       }
       const parameters = new URLSearchParams(query);
       const text = ['search', 'q', 'pkg'].map((name) => parameters.get(name)?.trim()).find(Boolean);
-      // What the user opened here is not what they searched for.
+      // The address also names the extension that was opened here, which nobody has searched for.
       if (!text || text === looking.get().selectedBundleId) return;
       const namesBundle = parameters.get('pkg') || text.startsWith('@') || text.includes('/');
       change({ searchQuery: text, ...(namesBundle && { selectedBundleId: text }) });

@@ -50,13 +50,13 @@ export function qualifyResourceId(packageId: string, reference: string): string 
 const REFERENCE_MEMBERS = ['id', 'driverKey', 'driver', 'name', 'serverId', 'teamId'];
 const LABEL_MEMBERS = ['name', 'title', 'driverKey', 'driver', 'id', 'serverId', 'teamId'];
 
-/** What an entry of a manifest is called by others. */
+/** The name by which others refer to an entry of a manifest. */
 export function refOfEntry(entry: unknown): string {
   if (isRecord(entry)) return textOf(entry, ...REFERENCE_MEMBERS).trim();
   return trimmed(entry);
 }
 
-/** What an entry of a manifest is called on screen. */
+/** The name that an entry of a manifest has on screen. */
 export function labelOfEntry(entry: unknown, fallback: string): string {
   if (isRecord(entry)) return textOf(entry, ...LABEL_MEMBERS) || fallback;
   return isNonBlankText(entry) ? entry : fallback;

@@ -76,7 +76,7 @@ interface RuntimeMountsSectionProps {
   onRetry(): void;
 }
 
-/** What the space has mounted of an installed extension beyond its manifest. */
+/** The capabilities that the space has mounted of an installed extension beyond its manifest. */
 export function RuntimeMountsSection({
   mounts,
   summary,

@@ -15,7 +15,7 @@ export type CatalogEntry = CatalogModel & Pick<ModelIdentity, 'providerInstanceI
 export const isNamed = (model: Partial<CatalogEntry>): model is CatalogEntry =>
   Boolean(model.providerInstanceId && model.modelId);
 
-/** What is known of the models that could serve a category. */
+/** The known models that could serve a category, and their providers. */
 export interface ModelSupply {
   catalog: readonly CatalogEntry[];
   providers: readonly ProviderRecord[];

@@ -22,7 +22,7 @@ function moveEntry<Entry>(entries: readonly Entry[], from: number, to: number): 
   return entries.toSpliced(from, 1).toSpliced(to, 0, moved);
 }
 
-/** What the user can do with the groups and the default of one category. Every change is saved at once. */
+/** Changes the groups and the default of one category, and saves every change at once. */
 export function createCategoryEditor(category: ModelCategory, client: CategoryClient) {
   const store = createCategoryStore(category, client);
   const { state, set } = store;

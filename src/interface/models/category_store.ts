@@ -93,7 +93,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     return space?.categories?.[category] ?? (own ? {} : null);
   }
 
-  /** What the user has begun outlives the stored settings: drafts, and names that aren't saved yet. */
+  /** The user's drafts, and names that aren't saved yet, outlive the stored settings. */
   function showRecord(record: CategorySettings): void {
     const { groups: known } = state.get();
     const content = readCategoryContent(record.primaries);
@@ -123,7 +123,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     else repeats.noteFailure();
     isKnown ||= isComplete;
     set({
-      // What couldn't be read stays as it was.
+      // A list that couldn't be read stays as it was.
       ...(catalog && { catalog: catalog.items?.filter(isNamed) ?? [] }),
       ...(providers && { providers }),
       hasReadFailed: !isKnown,

@@ -18,7 +18,7 @@ interface DefaultChoiceProps {
   isConnected: boolean;
 }
 
-/** What serves the category when nobody chooses: a group, or one model. */
+/** The group or the model that serves the category when nobody chooses. */
 export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
   const t = useMessages();
   const texts = useModelsTexts();

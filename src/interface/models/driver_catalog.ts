@@ -52,7 +52,6 @@ export function findProviderDriver(
   return areOfSeveralPackages(found) ? undefined : found[0];
 }
 
-/** What a driver offers for the given protocols. */
 function driverPresetModels(driver: ProviderDriverSpec, protocols: ReadonlySet<string>): PresetModel[] {
   const { defaultProtocols = [], presetModels = [], capabilities } = driver;
   const defaultProtocol = defaultProtocols.find((protocol) => protocols.has(lowered(protocol))) ?? '';
@@ -89,7 +88,9 @@ export function findPresetModel(id: string, protocols: readonly string[]): Provi
   return model && { ...model, wireProtocol: model.protocol };
 }
 
-/** Where a driver's service is usually found; the address of one's own service is only shown as an example. */
+/**
+ * The usual address of a driver's service. One at example.com is only a pattern for the address of one's own service.
+ */
 export const defaultAddressOf = ({
   defaultBaseUrl = '',
 }: Pick<ProviderDriverSpec, 'defaultBaseUrl'>): string =>

@@ -3,7 +3,7 @@ import type { EditableModelGroup } from './model_groups';
 
 const VALID_NAME = /^[\w\-\u4e00-\u9fa5]{1,32}$/;
 
-/** What is wrong with a group's name, if anything. */
+/** The reason why a group can't have this name, if there is one. */
 export function validateGroupName(
   name: string,
   groupId: string,

@@ -10,7 +10,7 @@ interface ChoiceProps {
   onChange: (id: string) => void;
 }
 
-/** One of a few, with its label above. */
+/** A choice among a few options, with its label above. */
 export function Choice({ label, testid, value, options, disabled = false, onChange }: ChoiceProps) {
   return (
     <FormField label={label} className="flex-1 gap-item-gap-xs">

@@ -45,7 +45,7 @@ const ID_SIGNS: readonly CategoryRule[] = [
   ['decision', /judge|eval|critic/],
 ];
 
-/** What a model is for. A declared "text" is not believed: many services declare everything so. */
+/** The category of a model. A declared "text" is not believed: many services declare everything so. */
 export function inferModelCategory({
   modelId,
   category,

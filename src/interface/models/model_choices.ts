@@ -24,7 +24,7 @@ const capabilitiesOf = (model: Partial<CatalogEntry>): string[] => [
   ...(model.supportsAttachments ? ['attachments'] : []),
 ];
 
-/** What a picker shows of a model's abilities. */
+/** A model's abilities, as a picker shows them. */
 function describeAbilities(supply: ModelSupply, model: Partial<ModelIdentity>, item?: CatalogEntry) {
   const { reasoning, efforts, serviceTiers } = modelTraits(supply, model);
   return {
@@ -71,7 +71,10 @@ export function listMemberOptions(
 
 export const groupOptionId = (groupId: string): string => `group:${groupId}`;
 
-/** What can serve a category by default: its groups, then what was chosen for it before and all that could answer. */
+/**
+ * The choices for a category's default: its groups, then models that were chosen for it before and all that could
+ * answer.
+ */
 export function listDefaultOptions(
   state: CategoryState,
   category: ModelCategory,

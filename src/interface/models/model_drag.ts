@@ -16,7 +16,7 @@ export function putModel({ dataTransfer }: DragEvent, model: ModelIdentity): voi
   dataTransfer.setData('text/plain', JSON.stringify(identityOf(model)));
 }
 
-/** What was dropped, if it is a model: a text from elsewhere is none. */
+/** The model that was dropped; nothing for a text from elsewhere. */
 export function takeModel({ dataTransfer }: DragEvent): ModelIdentity | null {
   const dropped = parseRecord(dataTransfer.getData('text/plain'));
   if (!isRecord(dropped)) return null;

@@ -78,7 +78,7 @@ function DraftBody({ group, editor, isTarget }: GroupProps & { isTarget: boolean
   const unused = listMemberOptions(state, editor.category, (model) =>
     primaries.some((primary) => primary && isSameModel(primary, model)),
   );
-  // Where all lead a group already, one of them may lead another.
+  // Where all models lead a group already, one of them may lead another.
   const options = unused.length > 0 ? unused : listMemberOptions(state, editor.category, () => false);
   const hint = t('settings.space.selectPrimaryModelPlaceholder');
   return (

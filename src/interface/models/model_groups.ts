@@ -15,7 +15,7 @@ export interface EditableModelGroup {
   readonly degradeEnabled: boolean;
 }
 
-/** What a category holds, parted by what the editor does with it. */
+/** The content of a category, parted by what the editor does with it. */
 export interface CategoryContent {
   groups: EditableModelGroup[];
   /** Complete entries that are no groups: written back as they are. */

@@ -54,7 +54,7 @@ function toWorkflowObject(entry: WorkflowEntry): ProviderModelObject[] {
   ];
 }
 
-/** What remains of a provider's catalog when exactly these models and workflows are chosen. */
+/** A provider's catalog when exactly these models and workflows are chosen. */
 export function buildProviderModelObjects(input: ModelObjectsInput): ProviderCatalog {
   const { selectedIds, existingObjects, providerProtocols, runningHub } = input;
   const chosen = selectedIds.flatMap((id): ProviderModelObject[] => {
