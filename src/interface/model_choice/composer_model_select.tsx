@@ -41,7 +41,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   const [isOpen, setIsOpen] = useState(false);
   /** A menu that opens while it is still leaving begins anew, too. */
   const [openings, setOpenings] = useState(0);
-  /** What was looked for last is still there when the menu opens again. */
+  /** The latest search is still there when the menu opens again. */
   const [search, setSearch] = useState('');
   const { noteChoice, onCloseAutoFocus } = useWritingOn(writeOn);
   const menu = useMemo(

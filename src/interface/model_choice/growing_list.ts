@@ -21,7 +21,7 @@ export function useGrowingList<Item>(items: readonly Item[], search: string, cho
     onScroll({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent): void {
       const isNearEnd = scrollTop + clientHeight > scrollHeight - MARGIN;
       if (from > 0 && scrollTop <= PADDING) setShown({ search, from: 0, to: STEP });
-      // What comes in above doesn't move what one sees.
+      // Items that come in above leave those in view where they are.
       else if (from > 0 && scrollTop < MARGIN) setShown({ search, from: Math.max(0, from - STEP), to });
       else if (isNearEnd && to < items.length) setShown({ search, from, to: to + STEP });
     },

@@ -204,7 +204,7 @@ function rankMatch(text: string, search: string): 0 | 1 | 2 {
   return 1;
 }
 
-/** What a search leaves of the menu, the better matches of each section first. */
+/** The entries of the menu that a search leaves, the better matches of each section first. */
 export function searchModelMenu(menu: ModelMenu, search: string) {
   const wanted = simplify(search);
   const rank = ({ searchText }: { searchText: string }) => rankMatch(simplify(searchText), wanted);

@@ -20,7 +20,7 @@ import { ProviderBrandIcon } from './provider_brand_icon';
 const itemClass = `flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-control-tight
   text-sm outline-none data-[selected=true]:bg-accent data-[selected=true]:text-accent-foreground`;
 const headingClass = 'px-badge-inset pt-card-pad-sm pb-stack font-medium text-2xs text-muted-foreground';
-/** Where a search leaves nothing above it, the line under the search is enough. */
+/** A separator goes where a search leaves nothing above it: the line under the search is enough. */
 const separatorClass = '-mx-stack my-stack h-hairline bg-border/half first:hidden';
 const noteClass = 'px-badge-inset py-control-tight text-muted-foreground text-xs';
 

@@ -1,7 +1,7 @@
 import { isNonBlankText } from '../../shared/api/json_value';
 import type { ModelServiceTier } from '../../shared/api/model_records';
 
-/** What the daemon and the providers tell of a model. */
+/** A model as the daemon and the providers describe it. */
 export interface ModelRecord {
   id?: string;
   label?: string;

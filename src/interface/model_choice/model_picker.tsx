@@ -79,7 +79,7 @@ function Trait({ testId, tip, children }: { testId?: string; tip?: string; child
   );
 }
 
-/** What a model can do, in small print. */
+/** A model's abilities, in small print. */
 function Traits({ option }: { option: ModelPickerOption }) {
   const texts = useModelTexts();
   const { id, protocol, capabilities = [], compatibilityTestIds: testIds = {} } = option;
@@ -135,7 +135,7 @@ interface RowProps extends Pick<ModelPickerProps, 'rowAction' | 'onOptionDragSta
   onToggle(): void;
 }
 
-/** What the daemon's own categories are called. */
+/** The names of the daemon's own categories. */
 const CATEGORY_KEYS = new Map<string | undefined, MessageKey>([
   ['text', 'settings.space.modelCategoryText'],
   ['image', 'settings.space.modelCategoryImage'],

@@ -26,7 +26,7 @@ export interface ModelPickerOption extends ModelRecord {
   compatibilityTestIds?: PickerTestIds;
 }
 
-/** What the list is narrowed to: everything, one provider, or one family of models. */
+/** A part of the list that the sidebar offers: everything, one provider, or one family of models. */
 export type SidebarEntry = { key: string } & (
   | { kind: 'all' }
   | { kind: 'provider'; provider: string }

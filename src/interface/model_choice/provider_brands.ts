@@ -57,7 +57,7 @@ const aliases: readonly BrandRule[] = [
   ['dravent-allinone', /dravent|dravo|allinone/],
 ];
 
-/** What the names of a provider and its models tell; the first match counts. */
+/** The brands by the names of a provider and its models; the first match counts. */
 const nameRules: readonly BrandRule[] = [
   ['runninghub', /runninghub/],
   ['yir', /(?:^|[ /_@-])yir(?:$|[ /_@.-])/],

@@ -1,7 +1,7 @@
 /** One entry of the capabilities page. */
 export interface CapabilityItem {
   id: string;
-  /** What it was made from; the page sorts by this, the id and the key. */
+  /** The kind of record that it was made from; the page sorts by this, the id and the key. */
   category: string;
   key: string;
   title: string;

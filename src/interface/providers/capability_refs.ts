@@ -28,7 +28,7 @@ export function capabilityPackageOf({ id = '', key = '', extensionPackage }: Nam
   return names.map((name) => /^(@[\w-]+\/[\w-]+)\/[a-z0-9][\w.-]*$/i.exec(name)?.[1]).find(Boolean) ?? '';
 }
 
-/** What belongs to the space's memory, which has a page of its own. */
+/** Whether it belongs to the space's memory, which has a page of its own. */
 export const isMemoryCapability = (item: Named | null | undefined): boolean =>
   item?.category === 'memories' ||
   /^(?:app-0[245]|system_data_dir)$|^(?:sem|adr|epi|pro|pat)-|^trig_/.test(item?.id ?? '');

@@ -7,7 +7,7 @@ import { useProvidersTexts } from './providers_texts';
 interface KeyFieldProps {
   value: string;
   onChange: (key: string) => void;
-  /** One is stored already, which nobody gets to see. */
+  /** A key is stored already, which nobody gets to see. */
   hasExistingCredential: boolean;
 }
 

@@ -34,7 +34,7 @@ interface ModelDiscoverySurroundings extends ProviderCatalogClient {
   onSaved(provider: ProviderRecord): Promise<void> | void;
 }
 
-/** What decides which models a service lists, and what has become of them. */
+/** The settings that decide which models a service lists, and the models that have come of it. */
 const fingerprintOf = ({ name, baseUrl, proxy, protocols, modelObjects }: ProviderRecord): string =>
   JSON.stringify([
     name,
@@ -60,7 +60,7 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
     const ids = [...new Set(result.models?.filter(isNonBlankText))];
     const records = result.modelObjects?.filter(({ id }) => isNonBlankText(id)) ?? [];
     if (!result.models && !result.modelObjects) {
-      // It tells nothing of its models, so those that are known stay.
+      // The service tells nothing of its models, so those that are known stay.
       set({ noticeText: texts.catalogUntold });
       return;
     }

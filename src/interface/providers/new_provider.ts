@@ -10,7 +10,6 @@ import {
   providerGroupCategory,
 } from './provider_presets';
 
-/** What the user has typed of a new provider. */
 export interface NewProviderForm {
   groupName: string;
   accountAlias: string;

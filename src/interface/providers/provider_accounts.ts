@@ -151,7 +151,7 @@ export function joinAccounts(
   return preferredId && isOther && find(all, preferredId) ? preferAccount(all, preferredId) : all;
 }
 
-/** What an account signs in with, without showing it. */
+/** An account's credential, told without showing it. */
 export function describeAccountCredential({ maskedKey, key, authType }: ProviderAccountInput): string {
   if (maskedKey?.trim()) return maskedKey;
   if (key) return API_KEY_MASK;

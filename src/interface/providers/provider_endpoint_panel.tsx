@@ -35,7 +35,7 @@ function useAddressMark(isReadable: boolean) {
   };
 }
 
-/** Where a provider answers, and the way there. */
+/** The address of a provider, and the proxy on the way there. */
 export function ProviderEndpointPanel({
   endpoint,
   onEndpointChange,

@@ -90,7 +90,7 @@ const VENDOR_PROVIDER_IDS = [
 
 type GroupedPreset = Partial<Pick<ProviderPreset, 'groupCategory' | 'extensionPackage' | 'id' | 'isLocal'>>;
 
-/** Where the creation form lists a preset: with its extension, with the vendors, or with what runs at home. */
+/** The part of the creation form that lists a preset: the extensions, the vendors, or what runs at home. */
 export function providerGroupCategory(preset: GroupedPreset): ProviderGroup {
   const declared = PROVIDER_GROUPS.find((group) => group === lowered(preset.groupCategory));
   if (declared) return declared;

@@ -5,7 +5,7 @@ import { getProvidersTexts } from './providers_texts';
 
 type ErrorText = 'missingKey' | 'unknownProvider' | 'quotaUnsupported' | 'loginExpired' | 'notLoggedIn';
 
-/** What the daemon's messages say, in the order in which they are looked for. */
+/** The errors by signs in the daemon's messages, in the order in which they are looked for. */
 const ERROR_SIGNS: readonly (readonly [ErrorText, RegExp])[] = [
   ['missingKey', /no enabled account|not configured|missing account/i],
   ['unknownProvider', /not found/i],
@@ -46,7 +46,7 @@ export interface QuotaLabelOptions {
   supportsQuota: boolean;
 }
 
-/** What is left to a provider or an account, in one line. */
+/** The quota that is left to a provider or an account, in one line. */
 export function formatQuotaLabel(
   quota: ProviderQuota | null | undefined,
   { loading, supportsQuota }: QuotaLabelOptions,

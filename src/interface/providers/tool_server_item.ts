@@ -12,7 +12,7 @@ interface ToolServerDescription {
   policy: string;
 }
 
-/** What is stored of a tool server; nothing for any other item. */
+/** The stored description of a tool server; nothing for any other item. */
 function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServerDescription | null {
   const stored = item?.category === 'mcp' ? parseRecord(item.content) : undefined;
   if (!item || !stored) return null;
@@ -30,7 +30,7 @@ function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServe
 const notProvided = () => inLocale({ zh: '未提供', en: 'Not provided' });
 const notKnown = () => inLocale({ zh: '未知', en: 'Unknown' });
 
-/** What runs behind a tool, as far as its daemon says. */
+/** The runtime of a tool, as far as its daemon tells of it. */
 export function toolRuntimeView(item: CapabilityItem) {
   const server = parseToolServerItem(item);
   return {
