@@ -1,5 +1,5 @@
 interface ImportMeta {
-  /** What the build knows of itself; the bundler writes the values in. */
+  /** Facts about the build, which the bundler writes in. */
   readonly env?: {
     readonly BASE_URL?: string;
     readonly VITE_APP_ENV?: string;

@@ -10,7 +10,7 @@ import { userPreferences } from './stores/user_preferences_store';
 import { windowNews } from './stores/window_news';
 import { groupLiveStore } from './team_store/group_live_store';
 
-/** What runs for as long as the page lives and no first picture needs. */
+/** Starts the services that run for as long as the page lives and that no first picture needs. */
 export function startPageServices(): void {
   startUpdateNews();
   refreshAppEnvironment();
@@ -19,7 +19,7 @@ export function startPageServices(): void {
     createUnkeptDrafts(() => [...composerDraftStore.listOwn(), ...sentMessageStore.listOwn()]),
   );
   onUnannouncedChange(windowNews.tellChange);
-  // It follows what all groups say, for the unread marks and whoever opens one.
+  // This store follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();
   requestIdleCallback(() => cleanupSessionStorageReferences());
 }

@@ -90,7 +90,7 @@ export const areas: Areas = {
   async fetchParts() {
     const [{ windowParts }] = await Promise.all([
       import('./window_parts'),
-      // What the user has typed last has to be there before the pages read it, and whose it is has to be known.
+      // Typed texts have to be there before the pages read them, and it has to be known whose they are.
       import('../stores/window_texts').then(({ startWindowTexts }) => startWindowTexts()),
     ]);
     return windowParts;

@@ -8,7 +8,7 @@ const USES = ['pointerdown', 'keydown', 'wheel', 'input'];
 interface LeavingQuestionsSurroundings {
   unsaved: Pick<typeof unsavedWork, 'find' | 'ask'>;
   page: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
-  /** What the user does in a frame, only that hears of. */
+  /** Whether the user is in a frame: only the frame itself hears what is done there. */
   isFrameFocused(): boolean;
   onLeavingQuestion(callback: (question: LeavingQuestion) => void): Removal;
   answerLeavingQuestion(answer: LeavingAnswer): void;

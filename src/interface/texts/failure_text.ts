@@ -81,7 +81,7 @@ const TEXT_OF_CODE: Readonly<Record<string, FailureText>> = {
   [daemonFailures.folderUnavailable]: 'folderUnavailable',
 };
 
-/** What a refusal without a word of its own means. */
+/** The texts for refusals that have no word of their own, by status. */
 const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
   401: 'signedOut',
   403: 'forbidden',
@@ -117,7 +117,7 @@ export function describeWriteFailure(told: string): string | undefined {
 
 export const unknownFailure = (): string => getTexts().unknown;
 
-/** What a failure says to the user; nothing when it can't be told. */
+/** The text that tells the user of a failure; empty when it can't be told. */
 export function describeFailure(failure: unknown): string {
   const details = failureDetails(failure);
   const told = details.explanation ?? (failure instanceof Error ? failure.message : String(failure));

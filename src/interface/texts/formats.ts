@@ -4,7 +4,7 @@ import { appLocale } from './active_locale';
 
 type Figure = number | null | undefined;
 
-/** What stands in place of a figure that nobody knows. */
+/** Stands in place of a figure that nobody knows. */
 const NO_FIGURE = '—';
 
 const isKnown = (value: Figure): value is number => typeof value === 'number' && !Number.isNaN(value);
@@ -110,7 +110,7 @@ export function formatBytes(bytes: Figure, unknown = ''): string {
   return `${size.toFixed(1)} ${units[0]}`;
 }
 
-/** What something took, where figures stand below each other: "1.0s", "2m 5s". */
+/** A duration as it stands in lists, where figures are below each other: "1.0s", "2m 5s". */
 export function formatDuration(durationMs: Figure): string {
   if (!isKnown(durationMs) || !Number.isFinite(durationMs) || durationMs < 0) return NO_FIGURE;
   const milliseconds = Math.round(durationMs);
@@ -120,7 +120,7 @@ export function formatDuration(durationMs: Figure): string {
   return `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
 }
 
-/** What a step of a conversation took; empty for no time at all. */
+/** The duration of a conversation's step; empty for no time at all. */
 export function formatDurationMs(durationMs: number): string {
   if (!Number.isFinite(durationMs) || durationMs <= 0) return '';
   if (durationMs < 1000) return `${Math.max(1, Math.round(durationMs))}ms`;

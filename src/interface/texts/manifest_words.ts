@@ -2,7 +2,7 @@ import type { AppLocale } from '../../shared/api/locale';
 
 const KEY_HINT = /^输入 (.*)Key\.\.\.$/;
 
-/** What the shipped extensions say of their parts; their manifests have it in one language, mostly in Chinese. */
+/** The words of the shipped extensions for their parts; the manifests have them in one language, mostly in Chinese. */
 const words: readonly (readonly [chinese: string, english: string])[] = [
   [
     '将 RunningHub ComfyUI 工作流 2086289926563385346 封装为标准视频生成模型，内置预设模型。',

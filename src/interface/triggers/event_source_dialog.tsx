@@ -79,7 +79,7 @@ interface EventSourceDialogProps extends TriggerTargets {
   onClose(): void;
 }
 
-/** Where events come from and which prompt they become. */
+/** The form of an event source: where events come from, and which prompt they become. */
 export function EventSourceDialog({
   source,
   projects,

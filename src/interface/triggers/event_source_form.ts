@@ -9,7 +9,7 @@ import type {
 
 export const LEAST_PAYLOAD_BYTES = 1024;
 
-/** What the user enters; the session is chosen among those of the target. */
+/** The fields of the form; the session is chosen among those of the target. */
 export interface EventSourceForm {
   sourceType: CreateEventSourceInput['sourceType'];
   name: string;

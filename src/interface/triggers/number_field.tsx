@@ -12,7 +12,7 @@ interface NumberFieldProps {
 
 /** A whole number that never falls below its least value. */
 export function NumberField({ label, min, value, onValueChange, testid }: NumberFieldProps) {
-  // What is being typed may be too small for a moment: 2048 begins with 2.
+  // The typed number may be too small for a moment: 2048 begins with 2.
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <FormField label={label}>

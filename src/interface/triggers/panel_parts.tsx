@@ -26,7 +26,7 @@ export function PanelBar({ title, help, badge, note }: PanelBarProps) {
 }
 
 interface ListStateProps {
-  /** What has been read. */
+  /** The entries that have been read; `null` before the first answer. */
   items: readonly unknown[] | null;
   error: string | null;
   isConnected: boolean;

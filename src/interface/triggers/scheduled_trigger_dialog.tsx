@@ -29,7 +29,7 @@ interface ScheduledTriggerDialogProps {
   onClose(): void;
 }
 
-/** What is sent when, and to whom. */
+/** The form of a schedule: what is sent when, and to whom. */
 export function ScheduledTriggerDialog({
   trigger,
   projects,

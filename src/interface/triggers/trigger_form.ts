@@ -6,7 +6,7 @@ import { DEFAULT_DAILY_TIME, DEFAULT_INTERVAL_MINUTES } from './trigger_times';
 
 const DEFAULT_CRON = '0 9 * * 1-5';
 
-/** What the user enters; the three kinds of schedule keep their values beside each other. */
+/** The fields of the form; the three kinds of schedule keep their values beside each other. */
 export interface TriggerForm {
   name: string;
   scope: CreateTriggerInput['targetScope'];
@@ -75,7 +75,7 @@ export function withEntered(latest: TriggerForm, opened: TriggerForm, entered: T
   };
 }
 
-/** What the projects are called in a choice, in their order; those of one name are told apart by their ids. */
+/** The names of the projects in a choice, in their order; those of one name are told apart by their ids. */
 export function projectOptionLabels(projects: readonly Project[], unknown: string): string[] {
   const labels = projects.map((project) => projectOptionLabel(project, unknown));
   return labels.map((label, index) => {

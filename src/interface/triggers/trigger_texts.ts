@@ -1,7 +1,7 @@
 import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
-/** What the catalogs don't hold. */
+/** The texts that the catalogs don't hold. */
 const chinese = {
   everyMinutes: (minutes: number) => `每 ${minutes} 分钟`,
   cron: (expression: string, zone: string) => `Cron: ${expression} (${zone})`,

@@ -1,7 +1,7 @@
 import type { ScheduledTrigger } from '../../shared/api/trigger_records';
 import type { TriggerTexts } from './trigger_texts';
 
-/** What a trigger without these settings has. */
+/** For triggers without these settings. */
 export const DEFAULT_INTERVAL_MINUTES = 30;
 export const DEFAULT_DAILY_TIME = '09:30';
 

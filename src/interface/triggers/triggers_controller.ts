@@ -55,7 +55,7 @@ function untilNextRun(triggers: readonly ScheduledTrigger[]): number | null {
   return Math.min(...waits, LONGEST_WAIT_MS);
 }
 
-/** Where prompts can go. */
+/** The places to which prompts can go. */
 export interface TriggerTargets {
   projects: readonly Project[];
   assistantSessions: readonly AssistantSessionSummary[];
@@ -75,7 +75,7 @@ export type TriggerSubmission =
 export type EventSourceSubmission =
   { isEdit: false; data: CreateEventSourceInput } | Edit<TriggerEventSource, UpdateEventSourceInput>;
 
-/** What has been deleted meanwhile is sent as it was, for the daemon to refuse. */
+/** A record that has been deleted meanwhile is sent as it was, for the daemon to refuse. */
 async function applyEdit<Stored extends { id: string }, Input>(
   { edited, applyTo }: Edit<Stored, Input>,
   list: () => Promise<Stored[]>,
@@ -151,7 +151,7 @@ export function createTriggersController({ client, notify, formatMessage }: Trig
       function plan(): void {
         clearTimeout(timer);
         const wait = isStopped ? null : untilNextRun(triggers.known.get().value ?? []);
-        // Where nothing is new yet, nobody else would tell that there was an answer.
+        // An answer with nothing new in it tells no subscriber, so the next read is planned here, too.
         if (wait !== null) timer = setTimeout(() => void triggers.read().then(plan), wait);
       }
       const stopFollowing = triggers.live.subscribe(plan);

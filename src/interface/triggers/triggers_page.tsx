@@ -63,7 +63,7 @@ type OpenDialog =
   | { kind: 'trigger'; record: ScheduledTrigger | null }
   | { kind: 'event-source'; record: TriggerEventSource | null };
 
-/** What is to be done once the user has agreed. */
+/** An action that waits for the user's agreement. */
 interface Confirmation {
   action: string;
   question: string;
@@ -83,7 +83,7 @@ function Panel({ id, children }: { id: TabId; children: ReactNode }) {
   );
 }
 
-/** What runs by itself: at set times, and when something happens elsewhere. */
+/** The schedules and event sources by which work begins without the user. */
 export function TriggersPage() {
   const t = useMessages();
   const status = useStore(daemonStatus);
