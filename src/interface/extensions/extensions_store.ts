@@ -29,8 +29,8 @@ export function createExtensionsStore(
   catalogue: ActiveSpaceRead<readonly ExtensionBundle[]>,
   address: { hash: string },
 ) {
-  const looking = map({ searchQuery: '', selectedBundleId: null as string | null });
-  const change = changerOf(looking);
+  const view = map({ searchQuery: '', selectedBundleId: null as string | null });
+  const change = changerOf(view);
   const bundles = computed([installed.live, catalogue.live], (present, offered) =>
     // Without the first nobody knows which of them are installed.
     present.value && offered.value
@@ -38,7 +38,7 @@ export function createExtensionsStore(
       : NONE,
   );
   const state = computed(
-    [looking, installed.live, catalogue.live, bundles],
+    [view, installed.live, catalogue.live, bundles],
     (own, present, offered, improved): ExtensionsState => ({
       ...own,
       bundles: improved,
@@ -96,7 +96,7 @@ export function createExtensionsStore(
       const parameters = new URLSearchParams(query);
       const text = ['search', 'q', 'pkg'].map((name) => parameters.get(name)?.trim()).find(Boolean);
       // The address also names the extension that was opened here, which nobody has searched for.
-      if (!text || text === looking.get().selectedBundleId) return;
+      if (!text || text === view.get().selectedBundleId) return;
       const namesBundle = parameters.get('pkg') || text.startsWith('@') || text.includes('/');
       change({ searchQuery: text, ...(namesBundle && { selectedBundleId: text }) });
     },

@@ -13,7 +13,7 @@ export function createSessionHistories(
   getSessionHistory: (input: SessionHistoryInput) => Promise<SessionHistoryPage>,
 ) {
   const histories = atom<ReadonlyMap<string, readonly JsonRecord[]>>(new Map());
-  const reads = new Set<string>();
+  const askedIds = new Set<string>();
   /** The session that was looked into last. */
   let latest = { sessionId: UNKNOWN_SESSION, projectId: '' };
   const repeats = createReadRepeats(histories, () => read(latest.sessionId, latest.projectId));
@@ -21,14 +21,14 @@ export function createSessionHistories(
   async function read(sessionId: string, projectId: string): Promise<void> {
     if (sessionId !== latest.sessionId) repeats.end();
     latest = { sessionId, projectId };
-    if (sessionId === UNKNOWN_SESSION || reads.has(sessionId)) return;
-    reads.add(sessionId);
+    if (sessionId === UNKNOWN_SESSION || askedIds.has(sessionId)) return;
+    askedIds.add(sessionId);
     try {
       const { messages = [] } = await getSessionHistory({ sessionId, projectId, limit: READ_MESSAGES });
       if (sessionId === latest.sessionId) repeats.end();
       histories.set(new Map(histories.get()).set(sessionId, messages));
     } catch {
-      reads.delete(sessionId);
+      askedIds.delete(sessionId);
       if (sessionId === latest.sessionId) repeats.noteFailure();
       histories.set(new Map(histories.get()).set(sessionId, []));
     }

@@ -110,7 +110,7 @@ export function followPointer(
 export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
   const ending = new AbortController();
   const options = { signal: ending.signal };
-  const held = new Set<string>();
+  const heldCodes = new Set<string>();
 
   function press(action: 'down' | 'up', event: KeyboardEvent): void {
     // Input methods and accent keys make a text of their keys, and only that is sent.
@@ -121,8 +121,8 @@ export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
     const { key, code, keyCode, location, repeat } = event;
     // The key for further letters looks like Control and Alt on some systems.
     const modifiers = event.getModifierState('AltGraph') ? 0 : modifiersOf(event);
-    if (action === 'down') held.add(code);
-    else if (!held.delete(code)) return;
+    if (action === 'down') heldCodes.add(code);
+    else if (!heldCodes.delete(code)) return;
     send({ kind: 'key', action, key, code, keyCode, location, isRepeat: repeat, modifiers });
   }
 

@@ -42,23 +42,23 @@ const hasSameValues = (left: SettingsFormRow, right: SettingsFormRow): boolean =
 /** By the entry as it was: what has become of it. Those without an id are known by what they hold, else by their place. */
 function pairUp(before: readonly SettingsFormRow[], latest: readonly SettingsFormRow[]) {
   const pairs = new Map<SettingsFormRow, SettingsFormRow>();
-  const left = new Set(latest);
+  const unpaired = new Set(latest);
   const pair = (row: SettingsFormRow, now: SettingsFormRow | undefined) => {
     if (!now) return;
     pairs.set(row, now);
-    left.delete(now);
+    unpaired.delete(now);
   };
   for (const row of before) {
     const isSame = idOf(row)
       ? (now: SettingsFormRow) => idOf(now) === idOf(row)
       : hasSameValues.bind(null, row);
-    pair(row, [...left].find(isSame));
+    pair(row, [...unpaired].find(isSame));
   }
   const changed = before.filter((row) => !idOf(row) && !pairs.has(row));
-  const others = [...left].filter((row) => !idOf(row));
-  if (changed.length === others.length)
-    for (const [index, row] of changed.entries()) pair(row, others[index]);
-  return { pairs, added: [...left] };
+  const unpairedWithoutId = [...unpaired].filter((row) => !idOf(row));
+  if (changed.length === unpairedWithoutId.length)
+    for (const [index, row] of changed.entries()) pair(row, unpairedWithoutId[index]);
+  return { pairs, added: [...unpaired] };
 }
 
 type RunTool = (tool: string, input?: JsonRecord) => Promise<unknown>;
