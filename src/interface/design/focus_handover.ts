@@ -25,10 +25,7 @@ export function handFocusTo(...testIds: string[]): void {
   });
 }
 
-/**
- * The element that the user has just pressed. An entry goes with its menu, so there it is the button that the menu is
- * named by.
- */
+/** The element that the user has just pressed; for an entry, which goes with its menu, the button that names it. */
 export function findOpener(): Element | null {
   const pressed = document.activeElement;
   const menu = pressed?.closest('[role="menu"]');

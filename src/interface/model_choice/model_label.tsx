@@ -6,10 +6,7 @@ interface ModelLabelProps {
   className?: string;
 }
 
-/**
- * The name of a model or of a group of models. Where there is no room for all of it, the provider is cut, not the
- * model.
- */
+/** The name of a model or of a group. Where there is no room for all of it, the provider is cut, not the model. */
 export function ModelLabel({ label, className }: ModelLabelProps) {
   const slash = label.indexOf('/');
   return (

@@ -88,9 +88,7 @@ export function findPresetModel(id: string, protocols: readonly string[]): Provi
   return model && { ...model, wireProtocol: model.protocol };
 }
 
-/**
- * The usual address of a driver's service. One at example.com is only a pattern for the address of one's own service.
- */
+/** The usual address of a driver's service. One at example.com is only a pattern for that of one's own service. */
 export const defaultAddressOf = ({
   defaultBaseUrl = '',
 }: Pick<ProviderDriverSpec, 'defaultBaseUrl'>): string =>

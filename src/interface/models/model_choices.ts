@@ -71,10 +71,7 @@ export function listMemberOptions(
 
 export const groupOptionId = (groupId: string): string => `group:${groupId}`;
 
-/**
- * The choices for a category's default: its groups, then models that were chosen for it before and all that could
- * answer.
- */
+/** The choices for a category's default: groups, then models that were chosen for it before or could answer. */
 export function listDefaultOptions(
   state: CategoryState,
   category: ModelCategory,

@@ -1,10 +1,7 @@
 import { type BilingualText, inLocale } from './bilingual_text';
 import { counted } from './counted';
 
-/**
- * Signs without a shape of their own. Joiners and selectors of variants are a part of the letters and pictures beside
- * them.
- */
+/** Signs without a shape. Joiners and selectors of variants are a part of the letters and pictures beside them. */
 const SHAPELESS =
   /(?!\r\n|[\t\n\u200c\u200d]|\p{Variation_Selector})[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]/gu;
 
