@@ -27,7 +27,7 @@ let bridge: ScriptedBridge;
 let editor: DraftEditor;
 const submit = vi.fn();
 
-/** What a screen does with its composer. */
+/** A screen that sends what its composer submits, and clears the draft. */
 function Screen(props: Partial<ChatComposerProps>) {
   return (
     <ChatComposer
@@ -62,7 +62,7 @@ async function show({
   await userEvent.click(field());
 }
 
-/** What an input method does: it shows its text, then puts in the chosen one. */
+/** Writes as an input method does: it shows its text, then puts in the chosen one. */
 async function compose(shown: string[], chosen: string): Promise<void> {
   for (const part of shown) {
     await cdp().send('Input.imeSetComposition', {

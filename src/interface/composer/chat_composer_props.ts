@@ -22,12 +22,12 @@ export interface ComposerMember {
   statusLabel: string;
 }
 
-/** What an upload brings into the draft: at once, later, or nothing. */
+/** The parts that an upload brings into the draft, if there are any. */
 export type AddedParts = readonly DraftPart[] | null | undefined | void;
 type AddedPartsOrLater = AddedParts | Promise<AddedParts>;
 
 export interface ChatComposerProps {
-  /** What the user writes. It is the screen's, which sends and keeps it; one composer has one for good. */
+  /** The user's draft. It is the screen's, which sends and keeps it; one composer has one for good. */
   draft: DraftEditor;
   /** Also the accessible name of the composer. */
   placeholder?: string;
@@ -94,7 +94,7 @@ export interface ChatComposerProps {
   onSelectModel?(choice: ModelChoiceCommand): void;
   onModeChange?(mode: 'solo' | 'team'): void;
   onYoloChange?(isEnabled: boolean): void;
-  /** What is lost with the context, for the question before it is cleared. */
+  /** Names what is lost with the context, in the question before it is cleared. */
   clearWarning?: string;
   /** Does the clearing in place of the composer. */
   onClearContext?(): unknown;

@@ -160,7 +160,7 @@ export function createComposer(firstHost: ChatComposerProps) {
     submit,
     takeText,
 
-    /** What the screen says now; its callbacks are always the latest ones. */
+    /** The screen's properties as they are now; its callbacks are always the latest ones. */
     host: () => host,
     setHost(next: ChatComposerProps): void {
       host = next;

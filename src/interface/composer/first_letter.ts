@@ -3,7 +3,7 @@ import { getDesktopPlatform } from '../data/bridge_access';
 import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 import type { DraftEditor } from './draft/draft_editor';
 
-/** Where letters have another meaning, or none. */
+/** Elements in which letters have another meaning, or none. */
 export const OWN_LETTERS = `input, select, textarea, iframe, [contenteditable], [role="dialog"], [role="alertdialog"], [role="menu"],
   [role="listbox"], [role="tree"], [role="grid"]`;
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { isEditableTarget } from '../design/editable_target';
 
-/** Where keys have another meaning: a question, a menu, or tabs that the arrows go through. */
+/** Elements in which keys have another meaning: a question, a menu, or tabs that the arrows go through. */
 const BUSY_PLACES =
   '[role="dialog"], [role="alertdialog"], [role="menu"][data-state="open"], [role="tab"]:focus-visible';
 

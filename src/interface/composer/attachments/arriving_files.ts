@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { AddedParts } from '../chat_composer_props';
 import type { InsertionPoint } from '../draft/draft_editor';
 
-/** What happens to the files that were given to the shown conversation: nothing more, or they are on their way. */
+/** Whether files for the shown conversation are on their way, and whether a message waits for them. */
 export type Arrival = 'none' | 'arriving' | 'sent when there';
 
 /** Files come into a draft some time after they were pasted. A message that is sent meanwhile waits for them. */
@@ -22,7 +22,7 @@ export function createArrivingFiles() {
     const isHere = point.isHere();
     point.insert(parts);
     if (message?.missing.delete(point)) {
-      // What was refused, or came into a conversation that the user has left, is for the user to see first.
+      // Files that were refused, or came into a conversation that the user has left, are for the user to see first.
       if (!isHere || !parts || parts.length < count) message = null;
       else if (message.missing.size === 0) {
         // The screen learns of the new draft first.

@@ -32,7 +32,7 @@ it('uploads what is pasted meanwhile, too, and goes on telling what was refused'
   expect(await second).toMatchObject([{ attachmentId: 'b.txt in s' }]);
   const listMissing = () => uploads.missing.get().map((file) => explainRefusal(file, getComposerTexts()));
   expect([uploads.isUploading.get(), listMissing()]).toEqual([false, []]);
-  // It is told where it happened, until it is tried again or the message has gone.
+  // The refusal is told where it happened, until the file is tried again or the message has gone.
   place.set(here);
   const told = ['“big.md”太大，这类文件最大 512 KB。'];
   expect(listMissing()).toEqual(told);

@@ -197,7 +197,7 @@ export function createDraftUploads(
    */
   async function bringAlong(draft: Draft): Promise<Draft | null> {
     if (!draft.some(isAttachmentDraftPart)) return draft;
-    // Where none can be found, the sending itself will tell why.
+    // Where no target can be found, the sending itself will tell why.
     const found = await findNextTarget().catch(() => null);
     const isStray = (part: DraftPart) =>
       isAttachmentDraftPart(part) && part.sessionId !== undefined && part.sessionId !== found?.sessionId;
@@ -223,7 +223,7 @@ export function createDraftUploads(
   return {
     isUploading: readonlyType(isUploading),
     bringAlong,
-    /** What is missing in the draft that is on show. */
+    /** The files that are missing in the draft on show. */
     missing: computed([missing, shownPlace], (files, place) => files.filter((file) => file.place === place)),
     /** The message has gone without them, or the user takes one of them out. */
     forgetMissing(place: symbol, only?: MissingFile): void {

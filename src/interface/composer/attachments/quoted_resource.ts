@@ -98,6 +98,6 @@ async function imageDraftPartFromResource(
   }
 }
 
-/** What a quoted resource adds to the draft. The caller releases the previews once they have left the draft. */
+/** The parts that a quoted resource adds to the draft. The caller releases the previews once they have left it. */
 export const resourceToDraftParts = (resource: ResourceQuote, context: QuoteContext): Promise<DraftPart[]> =>
   placeQuote(resource, context, imageDraftPartFromResource);

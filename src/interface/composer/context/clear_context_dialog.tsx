@@ -5,7 +5,7 @@ import type { ContextActions } from './context_actions';
 
 interface ClearContextDialogProps {
   actions: ContextActions;
-  /** What else is lost. */
+  /** Names what else is lost. */
   warning?: string;
   /** Has the user write on. */
   writeOn(): void;

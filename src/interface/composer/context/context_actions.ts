@@ -30,7 +30,7 @@ interface ContextActionState {
   isCompactOpen: boolean;
   isCompacting: boolean;
   strategy: CompactStrategy;
-  /** What the compaction shall keep. */
+  /** The subject that the compaction shall keep. */
   focus: string;
   isConfirmingClear: boolean;
   isClearing: boolean;

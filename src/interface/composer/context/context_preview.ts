@@ -36,10 +36,10 @@ function toRequest(inputs: PreviewInputs, projectId: string, draftRevision: numb
 
 /** How full the model's context would be with the draft, as the daemon reckons a moment after the last change. */
 export function createContextPreview(getInputs: () => PreviewInputs) {
-  /** What the ring shows. */
+  /** The figures that the ring shows. */
   const stats = atom<ContextStats | null>(null);
   let preview: ContextStats | null = null;
-  /** What the daemon told when the menu was opened, which is newer than the screen's numbers. */
+  /** The limits as the daemon told them when the menu was opened, which is newer than the screen's numbers. */
   let limits: Limits | null = null;
   let revision = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -43,7 +43,7 @@ export function describeContextUsage(stats: ContextStats | null): ContextUsage {
   };
 }
 
-/** What each hundredth of the context window holds. */
+/** The content of each hundredth of the context window. */
 export function fillContextCells(stats: ContextStats | null): ContextCell[] {
   const { capacity, used, reserved } = describeContextUsage(stats);
   const cells: ContextCell[] = [];

@@ -27,7 +27,7 @@ import {
 
 /** The text field that the page shows. */
 export interface DraftField {
-  /** Where the caret is, or was when the field had the focus. */
+  /** The caret's place, or the one that it had when the field had the focus. */
   caret(): number;
   focus(): void;
 }
@@ -38,7 +38,7 @@ interface WantedCaret {
   takesFocus: boolean;
 }
 
-/** Where something goes once it is there. The point keeps its place while the draft changes. */
+/** The place for something that comes later. The point keeps its place while the draft changes. */
 export interface InsertionPoint extends DraftCursor {
   insert(parts: unknown): void;
   /** Whether its conversation is the one on show. */
@@ -67,7 +67,7 @@ function applyToNewer(
 }
 
 /**
- * What a screen's composer holds, and the only place where that changes. The page's field reports what the user did to
+ * The draft of a screen's composer, and the only place where it changes. The page's field reports what the user did to
  * the draft that it shows; everything else, such as an upload that ends or a quote, changes the draft here, and the
  * field follows. While an input method composes, the field stays untouched and follows afterwards.
  */
@@ -95,7 +95,7 @@ export function createDraftEditor(
     if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart) || draftLength(parts) > LAID_OUT_AT_ONCE);
   };
 
-  /** What comes in at a mark pushes later marks at the same place along; what is typed there leaves them. */
+  /** Parts that come in at a mark push later marks at the same place along; what is typed there leaves them. */
   function moveMarks(change: DraftChange, inserted?: Mark): void {
     for (const mark of [...marks, ...waiting.map((insertion) => insertion.mark)]) {
       if (mark.conversation !== conversation) continue;
@@ -177,7 +177,7 @@ export function createDraftEditor(
       conversation = nowShown;
       const change = changeBetween(before, parts);
       if (change) {
-        // What was sent, or belongs to another conversation, doesn't come back.
+        // Undo brings back no draft that was sent, or belongs to another conversation.
         if (!isSame || parts.length === 0) history.clear();
         else history.record(before, parts, 'other');
         if (isSame) moveMarks(change);
@@ -190,7 +190,7 @@ export function createDraftEditor(
       }
     },
 
-    /** What the user made of the draft that the field showed. */
+    /** Takes the user's change to the draft that the field showed. */
     input(shown: Draft, now: DraftPart[], kind: EditKind): void {
       const typed = changeBetween(shown, now);
       if (!typed) return;
@@ -295,7 +295,7 @@ export function createDraftEditor(
       };
     },
 
-    /** Where the field that is just drawn shall put the caret. */
+    /** The place where the field that is just drawn shall put the caret. */
     takeWantedCaret(): WantedCaret | null {
       const caret = wantedCaret;
       wantedCaret = null;

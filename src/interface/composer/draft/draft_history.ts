@@ -11,7 +11,7 @@ export type EditKind = 'typing' | 'deleting' | 'dragging' | 'other';
 export function createDraftHistory(now: () => number = Date.now) {
   let past: DraftChange[] = [];
   let future: DraftChange[] = [];
-  /** What is still growing: from the draft at its start to the one of its last edit. */
+  /** The step that is still growing: from the draft at its start to the one of its last edit. */
   let step: { from: Draft; to: Draft; kind: EditKind; at: number } | null = null;
 
   function closeStep(): void {

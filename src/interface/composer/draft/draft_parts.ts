@@ -30,7 +30,7 @@ export interface DraftCursor {
   textOffset?: number;
 }
 
-/** What a conversation sends for one message. */
+/** A message as its conversation sends it. */
 export interface ComposerSubmission {
   text: string;
   parts: ChatContentPart[];

@@ -104,7 +104,7 @@ export const invertChange = ({ start, removed, added }: DraftChange): DraftChang
   added: removed,
 });
 
-/** Where a place is after a change. What is put in at the very place pushes it along, unless it shall stay. */
+/** The position of a place after a change. What is put in at the very place pushes it along, unless it shall stay. */
 export function movePlace(place: number, { start, removed, added }: DraftChange, stays = false): number {
   if (place < start || (stays && place === start)) return place;
   const end = start + draftLength(removed);

@@ -25,7 +25,7 @@ interface Slot {
   element: HTMLElement;
   /** As it stands in the draft. */
   text: string;
-  /** What the page was given for it. */
+  /** The text that the page was given for it. */
   shown: string;
 }
 
@@ -172,7 +172,7 @@ export function createRichDraftView(root: HTMLElement) {
 
   const isAsDrawn = ({ element, shown }: Slot) => element.textContent === shown;
 
-  /** What the page holds after the browser has changed it by itself. */
+  /** The draft as the page holds it after the browser has changed it by itself. */
   function read(): DraftPart[] {
     return mergeAdjacentTextParts(
       pieces.flatMap((piece): DraftPart[] => {

@@ -45,9 +45,9 @@ export function connectRichField(
   const view = createRichDraftView(root);
   let shown: Draft = [];
   let isComposing = false;
-  /** Where the caret was when the field lost the focus. */
+  /** The caret's place when the field lost the focus. */
   let lastCaret = 0;
-  /** What is on its way to another place, as the field showed it then. */
+  /** The selection that is on its way to another place, as the field showed it then. */
   let dragged: { start: number; end: number; from: Draft } | null = null;
   const listening = new AbortController();
 

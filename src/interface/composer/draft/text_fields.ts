@@ -3,7 +3,7 @@ import type { DraftEditor } from './draft_editor';
 import type { EditKind } from './draft_history';
 import { composerDraftText, type DraftPart, isAttachmentDraftPart } from './draft_parts';
 
-/** What the composer around a field does with what the field leaves to it. */
+/** The composer around a field, which takes the keys and files that the field leaves to it. */
 export interface FieldKeeper {
   /** Answers whether the key is used up. */
   pressKey(event: KeyboardEvent): boolean;
@@ -76,7 +76,7 @@ export function paste(event: ClipboardEvent, { editor, keeper, selection }: Past
   else pasteFilesOf(event, keeper);
 }
 
-/** What a file manager writes beside the files that it copies. */
+/** Whether a text is only the one that a file manager writes beside the files that it copies. */
 const isTextOfFiles = (text: string, files: readonly File[]) =>
   text.split(/\r?\n/).every((line) => line.trim() === '' || files.some(({ name }) => line.endsWith(name)));
 

@@ -102,7 +102,7 @@ interface MenuLook {
   empty: { text: string; testId?: string };
 }
 
-/** What a menu is called outside the chat. */
+/** The names of a menu outside the chat. */
 interface MenuNames {
   testId: string;
   label: string;

@@ -24,7 +24,7 @@ export type OpenMenu =
       kind: 'file';
       items: readonly string[];
       highlight: number;
-      /** What is typed hasn't been looked for yet: nothing found says nothing. */
+      /** The typed text hasn't been looked for yet: nothing found says nothing. */
       isSearching: boolean;
       query: string;
       isIndexing: boolean;
@@ -79,7 +79,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let mention: Trigger | null = null;
   let skillTrigger: Trigger | null = null;
   let found: ProjectFileList = { files: [], indexing: false };
-  /** What the files were found for; null before the first answer. */
+  /** The query that the files were found for; null before the first answer. */
   let foundQuery: string | null = null;
   let skills: readonly CapabilitySkill[] = [];
   let isLoadingSkills = false;
@@ -181,7 +181,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     );
   }
 
-  /** What is known of them shows at once; models that were connected since may have changed it. */
+  /** Shows the known skills at once; models that were connected since may have changed them. */
   async function loadSkills(): Promise<void> {
     const isLatest = startSkillLoad();
     skills = surroundings.getKnownSkills() ?? [];

@@ -5,14 +5,14 @@ export type CommandId = 'clear' | 'compact' | 'yolo' | 'steer' | 'queue' | 'file
 export interface SlashCommand {
   id: CommandId;
   label: string;
-  /** What the user types for it. */
+  /** The text that the user types for it. */
   reference: string;
   description: string;
 }
 
 const MAX_COMMANDS = 12;
 
-/** What the composer around the menu can do. */
+/** The state of the composer around the menu. */
 interface CommandConditions {
   hasSession: boolean;
   canSetYolo: boolean;
@@ -36,7 +36,7 @@ export function listCommands(conditions: CommandConditions, texts: ComposerTexts
   );
 }
 
-/** What the user types is a command's name; only when none begins like it, it is looked for in what they do. */
+/** The typed text is a command's name; only when none begins like it, it is looked for in what the commands do. */
 export function filterCommands(commands: readonly SlashCommand[], query: string): SlashCommand[] {
   const wanted = query.trim().toLocaleLowerCase();
   const named = commands.filter(({ id }) => id.startsWith(wanted));

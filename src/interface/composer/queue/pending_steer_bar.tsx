@@ -5,7 +5,7 @@ import { pendingSteerStore } from '../../stores/pending_steer_store';
 import { useMessages } from '../../texts/message_formatter';
 import { waitingPanelClass } from './waiting_panel';
 
-/** What the user said into the running turn and the agent hasn't taken in yet. */
+/** The user's words into the running turn that the agent hasn't taken in yet. */
 export function PendingSteerBar({ sessionId }: { sessionId: string }) {
   const t = useMessages();
   const steers = useStore(pendingSteerStore.steers, { keys: [sessionId] })[sessionId] ?? [];

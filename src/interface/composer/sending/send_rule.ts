@@ -1,4 +1,4 @@
-/** What a message does to a running turn. */
+/** The effect of a message on a running turn. */
 export type InFlightMode = 'steer' | 'queue';
 
 export interface SendConditions {
@@ -29,7 +29,7 @@ const modeOf = ({ hasQueue, inFlightMode }: SendConditions): InFlightMode =>
 const canSubmitNow = (conditions: SendConditions) =>
   !isBlocked(conditions) && (!conditions.isStreaming || maySubmitInFlight(conditions));
 
-/** What sending means now. Queueing and steering leave it to the screen whether there is anything to send. */
+/** The action that sending means now. Queueing and steering leave it to the screen whether anything is to be sent. */
 export function findSendAction(conditions: SendConditions): SendAction | null {
   const { canQueue, isStreaming, hasSteer } = conditions;
   if (modeOf(conditions) === 'queue' && canQueue) return 'queue';
