@@ -42,7 +42,7 @@ async function converse(
   };
 }
 
-/** What the user sees of an answer: no ids and times, and of a call what its card shows. */
+/** An answer as the user sees it: no ids and times, and of a call what its card shows. */
 function lookOf(messages: readonly ChatMessage[]) {
   return messages.map((message) => ({
     role: message.role,

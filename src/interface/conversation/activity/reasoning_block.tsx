@@ -20,7 +20,7 @@ interface ReasoningBlockProps {
 
 const toSeconds = (durationMs: number) => Math.max(1, Math.round(durationMs / 1000));
 
-/** What the agent thinks: open while it is being written, until the user decides. */
+/** The agent's thoughts: open while they are being written, until the user decides. */
 export function ReasoningBlock({ id, text, isStreaming, durationMs = 0 }: ReasoningBlockProps) {
   const translate = useMessages();
   const block = useRef<HTMLDivElement>(null);

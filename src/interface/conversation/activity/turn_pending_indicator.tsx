@@ -30,7 +30,7 @@ interface TurnPendingIndicatorProps {
   startedAtUnixMs: number;
 }
 
-/** What a turn without anything to show is waiting for, and how long it has been. */
+/** Tells what a turn without anything to show is waiting for, and how long it has been. */
 export function TurnPendingIndicator({ phase, toolName, startedAtUnixMs }: TurnPendingIndicatorProps) {
   const translate = useMessages();
   const now = useSeconds();

@@ -1,7 +1,7 @@
 import { type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { ToolApprovalPart } from '../../messages/records/chat_message';
 
-/** What a browser action that waits for approval is about. */
+/** The target of a browser action that waits for approval. */
 interface ApprovalTargetPreview {
   reason?: string;
   driver?: string;

@@ -35,8 +35,8 @@ export function makeApprovalDecision(
 }
 
 /**
- * What the user decides about: the change of a file, and every argument that it doesn't show. They stand as they are: what
- * looks like a secret may be a command, and would be written or run, too.
+ * The call that the user decides about: the change of a file, and every argument that it doesn't show. They stand as
+ * they are: what looks like a secret may be a command, and would be written or run, too.
  */
 export function describeCall({ name, argumentsJson, target }: ToolApprovalPart): {
   change?: ToolDiffModel;

@@ -116,7 +116,7 @@ it.each([
   ['run', ' {} ', '', undefined],
   ['run', 'rm -r', 'rm -r', undefined],
   ['file.write', '{"path":"a.md","content":"One\\nTwo\\n"}', 'path: a.md\ncontent:\nOne\nTwo', undefined],
-  // What looks like a secret may be a command.
+  // A text that looks like a secret may be a command.
   ['file.write', '{"content":"{\\nPASSWORD=\'$(x)\'"}', "content:\n{\nPASSWORD='$(x)'", undefined],
   ['file.write', '{"path":"a\u202efdp.sh"}', '{\n  "path": "a[U+202E]fdp.sh"\n}', undefined],
   ['file.patch', JSON.stringify(patch), '', '-a +b'],

@@ -28,7 +28,7 @@ const isFileChange = (value: unknown): value is FileChange & JsonRecord =>
 
 export interface ProposedChange {
   diff?: ToolDiffModel;
-  /** What the lines don't tell. */
+  /** Remarks on what the lines don't tell. */
   remarks: readonly BilingualText[];
   /** The arguments that it doesn't show. */
   others: JsonRecord;
@@ -36,7 +36,7 @@ export interface ProposedChange {
 
 const CONTENT_NAMES = ['content', 'old_text', 'new_text'];
 
-/** What would become of a file, where the daemon has compared it; the arguments alone tell only what is sent. */
+/** The change to a file, where the daemon has compared it; the arguments alone tell only what is sent. */
 export function readProposedChange(target: JsonRecord, input: JsonRecord): ProposedChange | undefined {
   const { fileChange } = target;
   if (!isFileChange(fileChange)) return undefined;

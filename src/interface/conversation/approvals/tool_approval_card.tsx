@@ -192,7 +192,7 @@ function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
   );
 }
 
-/** What the call is about: the page that it works on, its arguments, and who caused it. */
+/** The details of the call: the page that it works on, its arguments, and who caused it. */
 function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
   const target = describeApprovalTarget(part);
   // Long files take a while to compare.

@@ -19,7 +19,7 @@ function directionOf({ tool, kind, latestDirection }: ChannelTurnView): 'inbound
   return tool === 'message.send' ? 'outbound' : null;
 }
 
-/** What passed between the agent and a channel outside. */
+/** An exchange between the agent and a channel outside. */
 export function ChannelTurnCard({ view }: { view: ChannelTurnView }) {
   const translate = useMessages();
   const { tool, family, kind, connectorId, connectorName, target } = view;

@@ -10,7 +10,7 @@ interface MailAuthor {
   spaceId?: string;
 }
 
-/** What stands for agents that nobody has named. */
+/** Words that stand for agents that nobody has named. */
 const genericWords: ReadonlySet<string> = new Set([
   '项目组成员',
   '团队成员',

@@ -30,7 +30,7 @@ import { type ItemPlace, isSameItem, type MessageItem } from './message_items';
 import type { MessageHandlers } from './message_props';
 import { formatReasoningText } from './prose_lines';
 
-/** What the items of a message have in common. */
+/** The properties that the items of a message have in common. */
 export interface ItemSurroundings
   extends Pick<ChatMessage, 'status' | 'verdict'>,
     Pick<MessageHandlers, 'onApprovalDecision' | 'onOpenAddProject'> {

@@ -24,7 +24,7 @@ import { memberLabelOf, readableNarrative, speakerOf } from './message_names';
 import type { MessageViewProps } from './message_props';
 import { MessageErrorCard } from './turn_error_card';
 
-/** What an agent did and said. */
+/** An agent's message: all that it did and said. */
 export function AssistantMessage(props: MessageViewProps) {
   const { message, sessionId, display, run, handlers, readableChannelTurns } = props;
   const { id, role, parts, status, verdict, memberId, error } = message;

@@ -23,7 +23,7 @@ function findAddress(text: string): string | undefined {
 const hostOf = (url: string): string | undefined =>
   URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') || undefined : undefined;
 
-/** What the last browser call tells; nothing when the message holds none. */
+/** The page of the last browser call; nothing when the message holds no such call. */
 export function deriveBrowserHandoff(parts: readonly MessagePart[]): BrowserHandoff | undefined {
   const part = parts.findLast(isBrowserCall);
   if (!part) return undefined;

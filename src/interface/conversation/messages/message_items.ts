@@ -7,7 +7,7 @@ import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../../messages/t
 import { groupReasoningParts, groupToolParts, type PartGroupItem } from '../../tool_cards/groups/part_groups';
 import { foldLongText } from './long_answer';
 
-/** What stands in one place of an assistant's message. */
+/** The content of one place in an assistant's message. */
 export type MessageItem =
   | PartGroupItem
   | { kind: 'ask'; part: ToolPart; ask: InlineAsk }

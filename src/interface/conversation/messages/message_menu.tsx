@@ -15,7 +15,7 @@ import { useMessages } from '../../texts/message_formatter';
 import './message_menu.css';
 
 const MARGIN = 8;
-/** What has a menu or a purpose of its own. */
+/** Elements with a menu or a purpose of their own. */
 const EXCLUDED =
   'a, img, button, input, textarea, select, [role="button"], [data-item="activity"], [data-testid="inline-ask-card"]';
 

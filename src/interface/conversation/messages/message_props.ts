@@ -14,7 +14,7 @@ interface MessageDisplay {
   isCanonicalSummary?: boolean;
 }
 
-/** What a message has to know of those around it. */
+/** Facts that a message has to know of those around it. */
 export interface MessageRun {
   isPrevTool?: boolean;
   isNextTool?: boolean;
@@ -32,7 +32,7 @@ export interface MessageHandlers {
 
 export interface ChatMessageItemProps {
   message: ChatMessage;
-  /** Where the message names none. */
+  /** For messages that name none. */
   sessionId?: string;
   display?: MessageDisplay;
   run?: MessageRun;

@@ -27,7 +27,7 @@ function groupFiles(parts: readonly (FilePart | TextPart)[]): (TextPart | FilePa
   return groups;
 }
 
-/** What the user wrote, or what came in the user's place: an event, or mails between agents. */
+/** The user's message, or one that came in the user's place: an event, or mails between agents. */
 export function UserMessage({ message, sessionId, display, handlers }: MessageViewProps) {
   const { id, role, parts, inputMode } = message;
   const mails = useMemo(() => parseAgentMailBlocks(parts), [parts]);
@@ -40,7 +40,7 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
       className="message"
       aria-label={mails.length > 0 ? undefined : speaker}
       data-slot="message-item"
-      // Where an agent's session is looked into, all of them have come in from somebody else.
+      // Messages in an agent's session that is looked into have all come in from somebody else.
       data-testid={display.hideMemberPrefix ? 'agent-session-inbound' : undefined}
       data-message-id={id}
       data-message-role={role}

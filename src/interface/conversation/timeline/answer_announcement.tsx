@@ -33,7 +33,7 @@ export function AnswerAnnouncement({
   const inLocale = useInLocale();
   const translate = useMessages();
   const [news, setNews] = useState('');
-  /** Where an answer was being written. A new conversation gets its id meanwhile. */
+  /** The session in which an answer was being written. A new conversation gets its id meanwhile. */
   const answering = useRef<{ sessionId?: string; isOwn: boolean }>(null);
   // From the end, since it is asked with every word.
   const isAnswering =

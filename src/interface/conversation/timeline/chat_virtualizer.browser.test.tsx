@@ -59,7 +59,7 @@ function List({ initial }: { initial: Message[] }): ReactNode {
 const scroller = () => document.getElementById('scroller') as HTMLElement;
 const frame = () => new Promise(requestAnimationFrame);
 const rowOf = (id: string) => document.querySelector<HTMLElement>(`[data-message-id="${id}"]`);
-/** Where a message stands in the view, in whole pixels. */
+/** The top of a message in the view, in whole pixels. */
 const topOf = (id: string) =>
   Math.round((rowOf(id)?.getBoundingClientRect().top ?? Number.NaN) - scroller().getBoundingClientRect().top);
 const distanceToEnd = () =>
@@ -69,7 +69,7 @@ const grow = (id: string, height: number) => {
   if (body) body.style.height = `${height}px`;
 };
 
-/** What the user has seen: asks at the start of each frame, when the last one has been painted. */
+/** The values that the user has seen: asks at the start of each frame, when the last one has been painted. */
 async function watch<Value>(read: () => Value, frames = 4): Promise<Value[]> {
   const seen = new Set<Value>();
   for (let count = 0; count < frames; count += 1) {

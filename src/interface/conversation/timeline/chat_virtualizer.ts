@@ -32,7 +32,7 @@ interface ScrollTarget {
   offset?: number;
 }
 
-/** Where the selection begins and ends, to compare it with a later one. */
+/** The ends of the selection, to compare them with those of a later one. */
 export function readSelected() {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
   return [anchorNode, anchorOffset, focusNode, focusOffset];
@@ -82,7 +82,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private isLeavingEnd = false;
   private held: HeldRow | null = null;
   private readonly reading = new ReadingPlace();
-  /** What didn't fill the view when earlier messages were asked for: where none come, nothing is asked again. */
+  /** The items that didn't fill the view when earlier ones were asked for: where none come, nothing is asked again. */
   private unfilledItems: readonly Item[] | undefined;
   /** Waits for all that is still to be read. */
   private whenRead: (() => void) | undefined;
@@ -253,7 +253,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.isAtBottom = true;
     this.bottomSpacerHeight = 0;
     if (isSmooth && this.container) {
-      // What was scrolled before, with the event still to come, is no step away from the end.
+      // Earlier scrolling, with the event still to come, is no step away from the end.
       this.scrollTop = this.container.scrollTop;
       this.smoothScroll = setTimeout(() => this.finishSmoothScroll(), SMOOTH_SCROLL_MS);
       this.container.scrollTo({ top: this.container.scrollHeight, behavior: 'smooth' });
@@ -300,7 +300,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     if (isPressed === this.isPressed || !this.container) return;
     this.isPressed = isPressed;
     const selected = readSelected();
-    // What has been selected before holds nothing up when a button is pressed.
+    // An earlier selection holds nothing up when a button is pressed.
     const isNew = selected.some((end, index) => end !== this.selectedAtPress[index]);
     this.selectedAtPress = selected;
     this.hasSelected = !isPressed && isNew && this.isAtBottom && this.isSelected();
@@ -536,7 +536,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     const selected = this.selectedRows;
     if (!selected) return rowsWithin(this.findRange());
     const { first, last } = selected;
-    // What comes while all is read would be drawn only to go again.
+    // Messages that come while all is read would be drawn only to go again.
     const isLong = last - first >= MOST_SELECTED || this.whenRead;
     const ends = isLong ? [first, last] : rowsWithin(selected);
     return [...new Set([...rowsWithin(this.findRange()), ...ends])].toSorted((one, other) => one - other);

@@ -64,7 +64,7 @@ const topOf = (id: string) =>
   Math.round(document.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect().top ?? Number.NaN);
 const frame = () => new Promise(requestAnimationFrame);
 
-/** What shows at the start of each frame, when the last one has been painted. */
+/** The values that show at the start of each frame, when the last one has been painted. */
 async function watch<Value>(read: () => Value, frames = 20): Promise<Value[]> {
   const seen = new Set<Value>();
   for (let count = 0; count < frames; count += 1) {
@@ -366,7 +366,7 @@ it('folds earlier messages away beside other lists, and unfolds them in place', 
   expect(onLoadEarlier).toHaveBeenCalled();
 });
 
-/** What another program gets; nothing when it comes later. */
+/** The text that another program gets; nothing when it comes later. */
 function copySelection(): string {
   const clipboardData = new DataTransfer();
   const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });

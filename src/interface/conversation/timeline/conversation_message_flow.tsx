@@ -36,7 +36,7 @@ import { MessageRow } from './message_row';
 import { useChatVirtualizer } from './use_chat_virtualizer';
 import './message_flow.css';
 
-/** What a screen can ask of its list. */
+/** The part of its list that a screen can call. */
 export type MessageFlowHandle = Pick<
   ChatVirtualizer<ChatMessage>,
   'isAtBottom' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey' | 'selectAll'
@@ -51,7 +51,7 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   speakerName?: string;
   /** Leaves out what the members of a group say among themselves. */
   filterMemberMessages?: boolean;
-  /** Where the screen says already whose messages these are. */
+  /** For screens that say already whose messages these are. */
   hideMemberPrefix?: boolean;
   /** Shows what was read from and sent to channels as such, not as calls of tools. */
   readableChannelTurns?: boolean;
@@ -61,7 +61,7 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   loadingEarlier?: boolean;
   /** Asked with every step near the beginning, also while it is loading. */
   onLoadEarlier?(): unknown;
-  /** What the list scrolls in; by itself it finds the nearest element that does. */
+  /** The element in which the list scrolls; by itself it finds the nearest one that does. */
   scrollElement?: HTMLElement | null;
   /** Room below the last message, in pixels. */
   bottomPadding?: number;

@@ -39,7 +39,7 @@ function withoutNotes(answer: ChatMessage, notes: Notes): ChatMessage {
   return message;
 }
 
-/** What the model didn't get of the files of a message is said at the files, not in the answer. */
+/** Notes on files that the model couldn't read stand at the files, not in the answer. */
 export function moveFileNotes(messages: Messages): Messages {
   let moved: ChatMessage[] | null = null;
   for (const [index, question] of messages.entries()) {

@@ -45,7 +45,7 @@ export function useStableHandlers(
   );
 }
 
-/** What the list scrolls in: the element that the screen names, else the nearest one around the list. */
+/** The element in which the list scrolls: the one that the screen names, else the nearest one around the list. */
 export function useScrollContainer(
   named: HTMLElement | null | undefined,
 ): [container: HTMLElement | null, list: (element: HTMLElement | null) => void] {

@@ -14,7 +14,7 @@ function textOf({ parts }: ChatMessage): string {
 
 const joinTexts = (texts: readonly string[]) => texts.flatMap((text) => text.trimEnd() || []).join('\n\n');
 
-/** What is selected of a message at either end of the selection. */
+/** The selected text of a message at either end of the selection. */
 function selectedText(row: Element, { startContainer, startOffset, endContainer, endOffset }: Range): string {
   const part = document.createRange();
   part.selectNodeContents(row);
@@ -31,7 +31,7 @@ interface CopiedList {
   hasMore: boolean;
 }
 
-/** Where the page doesn't hold all that is selected, it is copied as it was written. */
+/** Copies a selection as it was written where the page doesn't hold all of it. */
 export function useLongCopies(list: CopiedList): void {
   const { container } = list;
   const latest = useRef(list);

@@ -4,7 +4,7 @@ import type { ChatMessageItemProps, MessageRun } from '../messages/message_props
 
 interface MessageRowProps extends Omit<ChatMessageItemProps, 'run'>, MessageRun {
   index: number;
-  /** Where the row stands in the list; the latest message has no such place. */
+  /** The row's place in the list; the latest message has none. */
   start?: number;
   /** Marks the beginning of a turn. */
   hasSeparator: boolean;

@@ -1,13 +1,13 @@
 /** The blocks of a message's texts, and its other parts. */
 const BLOCKS = '.markdown > *, [data-item]:not(:has(.markdown))';
 
-/** Where an element stands in what a container scrolls. */
+/** The place of an element in what a container scrolls. */
 const placeOf = (element: Element, container: Element): number =>
   element.getBoundingClientRect().top - container.getBoundingClientRect().top + container.scrollTop;
 
 /**
- * What the user is reading: the first block in view. A picture above it may load inside the same message, which then
- * still begins where it did.
+ * The block that the user is reading: the first one in view. A picture above it may load inside the same message, which
+ * then still begins where it did.
  */
 export class ReadingPlace {
   private block: Element | null = null;
@@ -19,7 +19,7 @@ export class ReadingPlace {
     const blocks = [...row.querySelectorAll(BLOCKS)]
       .map((element) => ({ element, box: element.getBoundingClientRect() }))
       .filter(({ box }) => box.bottom > view.top + 1 && box.top < view.bottom);
-    // One that is half out of view may be the very picture.
+    // A block that is half out of view may be the very picture.
     const read = blocks.find(({ box }) => box.top >= view.top) ?? blocks[0];
     this.block = read?.element ?? row;
     this.place = placeOf(this.block, container);

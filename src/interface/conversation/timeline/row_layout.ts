@@ -1,4 +1,4 @@
-/** Where a row stands in the list. */
+/** A row's place in the list. */
 export interface VirtualItem {
   index: number;
   key: string;
