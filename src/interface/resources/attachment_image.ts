@@ -16,7 +16,7 @@ export interface AttachmentImage {
   onError(): void;
 }
 
-/** Where the picture of an attachment is: in the page already, or else read from the daemon. */
+/** The picture of an attachment: in the page already, or else read from the daemon. */
 export function useAttachmentImage(
   { attachmentId, previewUrl, sessionId }: AttachmentSource,
   isImage = true,

@@ -13,7 +13,7 @@ type RejectionReason =
   | 'invalid-path'
   | 'absolute-file';
 
-/** What an address in a message, a tool's result or a preview points at. */
+/** The target of an address in a message, a tool's result or a preview. */
 export type ResourceLocator =
   | { kind: 'project'; scheme: ProjectScheme; path: string }
   | { kind: 'attachment'; scheme: 'attachment'; attachmentId: string; path: string }

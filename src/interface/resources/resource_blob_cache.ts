@@ -75,7 +75,6 @@ interface ResourceClient {
   onDaemonStatusChanged(callback: (status: DaemonStatusPayload) => void): () => void;
 }
 
-/** Where a resource comes from. */
 interface Source {
   /** The same for the same address, whatever the version of its content. */
   key: string;
@@ -235,7 +234,7 @@ export function createResourceBlobCache(client: ResourceClient) {
     if (answer.ok) return storeBytes(source, answer, load.callers);
 
     const error = new ResourceError(answer.message, answer.errorCode);
-    // It says nothing about the resource, which may be had as soon as there is a connection.
+    // A lost connection says nothing about the resource, which may be had as soon as there is one again.
     if (isConnectionCode(answer.errorCode)) throw error;
     const [oldest] = failures.keys();
     if (failures.size >= MAX_FAILURES && oldest !== undefined) failures.delete(oldest);
@@ -307,7 +306,7 @@ export function createResourceBlobCache(client: ResourceClient) {
       return entry ? take(entry) : null;
     },
 
-    /** What is there already, without a reference to give back. */
+    /** The resource if it is there already, without a reference to give back. */
     peekProjectResource: (
       projectId: string,
       path: string,
@@ -344,7 +343,7 @@ export function createResourceBlobCache(client: ResourceClient) {
       const blobUrl = `${base}/api/v1/tasks/artifact?${query}`;
       const mime = guessMimeFromName(filename, mimeType);
       const isPlayed = ['audio', 'video'].includes(mediaKindFromMime(mime));
-      // What can't be read now isn't shown either.
+      // A file whose start can't be read now isn't shown either.
       const start = isPlayed ? await client.readStart(blobUrl).catch(() => null) : null;
       const current = latest.get(key); // Perhaps made meanwhile.
       if (current && isServedBy(current, base)) return take(current);

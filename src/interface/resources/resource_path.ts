@@ -1,5 +1,5 @@
 import { hasScheme } from '../../shared/addresses';
-/** Where a path in a message may lead: the second place counts when there is nothing at the first. */
+/** The places to which a path in a message may lead: the second counts when there is nothing at the first. */
 export interface ResolvedPath {
   primary: string;
   fallback?: string;

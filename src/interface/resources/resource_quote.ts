@@ -15,7 +15,7 @@ export interface ResourceQuote {
 export interface QuoteContext {
   /** Whose conversation takes the quote. */
   projectId?: string | null;
-  /** Where the quoted file lies, if not there. */
+  /** The project of the quoted file, if it is another one. */
   fileProjectId?: string;
   sessionId?: string | null;
 }
@@ -29,8 +29,8 @@ function relativeResourcePath(path?: string | null): string {
 }
 
 /**
- * What a quoted resource adds to the draft. `makeImagePart` makes the image an attachment, or answers null when
- * its bytes cannot be had.
+ * The parts that a quoted resource adds to the draft. `makeImagePart` makes the image an attachment, or answers null
+ * when its bytes cannot be had.
  */
 export async function resourceToDraftParts<ImagePart>(
   resource: ResourceQuote,

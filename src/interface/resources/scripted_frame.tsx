@@ -11,9 +11,9 @@ const findShell = () =>
   document.baseURI.startsWith('file:')
     ? SCRIPTED_FRAME_ADDRESS
     : new URL(`${import.meta.env?.BASE_URL ?? './'}${SCRIPTED_FRAME_FILE}`, document.baseURI).href;
-/** What it says when it has loaded and waits for the page to show. */
+/** The frame's word that it has loaded and waits for the page to show. */
 const EMPTY_MESSAGE = 'tessarin-scripted-frame-empty';
-/** What it says when the page wants the focus that it has not. */
+/** The frame's word that the page wants the focus that it has not. */
 const FOCUS_MESSAGE = 'tessarin-scripted-frame-focus';
 
 interface ScriptedFrameProps
@@ -101,7 +101,7 @@ export function ScriptedFrame({ html, onOpening, onUse, onLoad, title, ref, ...r
       title={title}
       src={findShell()}
       sandbox="allow-scripts"
-      // It may have the focus when the user gives it; see `FrameFocus`.
+      // The page may have the focus when the user gives it; see `FrameFocus`.
       allow="focus-without-user-activation 'none'"
       referrerPolicy="no-referrer"
       onLoad={({ currentTarget }) => {
