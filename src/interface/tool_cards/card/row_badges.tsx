@@ -19,7 +19,7 @@ const RowBadge = ({ className, ...rest }: BadgeProps) => (
 /** The first to get shorter on a narrow line. */
 const givesWay = 'block min-w-none shrink-10 truncate';
 
-/** What there is to know about a call beside its summary; most calls have nothing of it. */
+/** The facts about a call beside its summary; most calls have none of them. */
 export function RowBadges({
   part,
   providerNames,

@@ -6,7 +6,7 @@ import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import type { FormatMessage } from '../../texts/message_formatter';
 import type { ToolCallDescription } from '../description/tool_call_description';
 
-/** What the row says: a text with a part set apart, or something that the user can open. */
+/** The label of the row: a text with a part set apart, or something that the user can open. */
 export type RowLabel =
   | { kind: 'text'; before: string; name: string; after: string }
   | { kind: 'summary'; verb: string; target: string }

@@ -13,7 +13,7 @@ import { type CallExecution, isBusyCall, outputRecordOf, readCallExecution } fro
 
 type CardStatus = 'error' | 'running' | 'canceled' | 'success';
 
-/** What a card shows around its summary, in no language. */
+/** The facts that a card shows around its summary, in no language. */
 interface ToolCallFacts {
   category: ToolCategory;
   status: CardStatus;

@@ -20,7 +20,7 @@ interface ToolCardDetailsProps {
   onInputOpenChange: (open: boolean) => void;
 }
 
-/** What went into a call and what came out. Everything here is foreign text. */
+/** The input of a call and its result. Everything here is foreign text. */
 export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCardDetailsProps) {
   const inLocale = useInLocale();
   const translate = useMessages();

@@ -16,13 +16,13 @@ import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
 import { isBusyCall } from './call_execution';
 import { getToolCallFacts } from './tool_call_facts';
 
-/** What an open card shows. Expensive to read, so only for open cards. */
+/** The content of an open card. Expensive to read, so only for open cards. */
 interface ToolDetails {
   output: (FormattedValue & { sources: readonly SearchSource[]; diff?: ToolDiffModel }) | null;
   errorText: string;
   /** Behind a button when there is a result to see first. */
   input: (FormattedValue & { isFolded: boolean }) | null;
-  /** What there is to say when there is nothing to show. */
+  /** The reason why there is nothing to show. */
   placeholder: 'running' | 'empty' | null;
 }
 

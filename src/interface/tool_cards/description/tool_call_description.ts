@@ -25,7 +25,7 @@ import { showControls } from '../../texts/visible_controls';
 
 export interface ToolCallDescription {
   verb: string;
-  /** What the call acts on. */
+  /** The thing that the call acts on. */
   target?: string;
   /** The line that the card shows. */
   summary: string;
@@ -72,7 +72,7 @@ export function describeToolCall(
   };
 }
 
-/** What waits for the user stands still: it may do so overnight. */
+/** A call that waits for the user stands still: it may do so overnight. */
 function statusClassOf(state: ToolUiState): string {
   if (state === 'output-error') return 'text-destructive-text';
   return state === 'input-streaming'

@@ -19,7 +19,7 @@ function readRows(lines: readonly string[]): DiffRow[] {
   let isInHunk = false;
   let oldLine = 0;
   let newLine = 0;
-  // Where the hunk ends by its header. Hand-written headers are often wrong, so lines beyond may still be its own.
+  // The hunk's end by its header. Hand-written headers are often wrong, so lines beyond may still be its own.
   let oldEnd = 0;
   let newEnd = 0;
 

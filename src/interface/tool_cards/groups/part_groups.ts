@@ -11,7 +11,7 @@ import { isOpen } from '../../messages/records/message_parts';
 import { isText, isThought, isToolCall, isToolPart } from '../../messages/records/message_reading';
 import { isAskToolName } from '../../messages/tools/inline_ask';
 
-/** What the timeline shows in one place: a part, or several folded under one line. */
+/** An entry of the timeline: a part, or several folded under one line. */
 export type PartGroupItem =
   | { kind: 'single'; part: MessagePart }
   | { kind: 'tool-group'; key: string; parts: readonly ToolPart[] }

@@ -1,7 +1,7 @@
 import { findRequest } from '../../data/bridge_operation';
 import type { LiveAnswer } from './terminal_view';
 
-/** What the user does to a running command: writes a line, or presses a key. */
+/** The user's action on a running command: writes a line, or presses a key. */
 export type TerminalAction = { line: string } | 'enter' | 'interrupt';
 
 const SHELL_TOOL = '@tessarin.core:shell.run';

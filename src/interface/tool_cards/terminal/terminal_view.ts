@@ -7,7 +7,7 @@ import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { isBusyCall, isEndedCall } from '../card/call_execution';
 import { getToolCallFacts } from '../card/tool_call_facts';
 
-/** What the command answered to the user's last input; newer than the part until that changes. */
+/** The command's answer to the user's last input; newer than the part until that changes. */
 export interface LiveAnswer {
   output: unknown;
 }
