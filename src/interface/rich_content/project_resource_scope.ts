@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 
-/** Where the relative links and media of a message belong. */
+/** The place to which the relative links and media of a message belong. */
 export interface ProjectResourceScope {
   projectId?: string;
   sessionId?: string;

@@ -80,7 +80,7 @@ function openTask(executionId: string): void {
   panel.openTask(executionId);
 }
 
-/** What opens beside the page. */
+/** The panels that open beside the page. */
 export const sidePanels: SidePanels = {
   Drawers,
   showsBrowser: computed(

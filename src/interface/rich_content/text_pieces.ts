@@ -1,6 +1,6 @@
 import { limitText } from '../stores/limited_text';
 
-/** What the page lays out at once without anybody noticing. */
+/** The length of a text that the page lays out at once without anybody noticing. */
 export const LAID_OUT_AT_ONCE = 20_000;
 const PIECE = 4000;
 const LETTERS_A_LINE = 80;

@@ -1,7 +1,7 @@
 import { copyContent } from './copied_content';
 import { readAsText } from './copied_text';
 
-/** Where answers stand, and documents that are written like them. */
+/** Answers, and documents that are written like them. */
 const CONTENT = '.markdown, .message-list';
 const FIELD = 'input, textarea, [contenteditable]';
 

@@ -1,6 +1,6 @@
 import { portableSource } from './copied_pictures';
 
-/** What stands for itself in any program. */
+/** Tags that mean the same in any program. */
 const KEPT_TAGS = new Set(
   `b blockquote br code del dd dl dt em h1 h2 h3 h4 h5 h6 hr i ins kbd li mark ol p pre q s small strong sub sup table
   tbody td tfoot th thead tr u ul var`.split(/\s+/),
@@ -112,7 +112,7 @@ export function copyContent(selected: Range): HTMLElement {
       link.append(...content);
       return [link];
     }
-    // What stands in a row counts as a block, too.
+    // An element that stands in a row counts as a block, too.
     const isBlock = tag !== 'span' && !/^(?:inline|contents)/.test(display);
     if (!KEPT_TAGS.has(tag) && (!isBlock || content.every(isBlockElement))) return content;
     // Office programs strike through only the other one.

@@ -1,4 +1,4 @@
-/** What every program shows that pastes pictures. */
+/** The formats that every program shows that pastes pictures. */
 const USUAL_PICTURE = /^image\/(?:png|jpeg|gif)\b/;
 /** A drawing shows its lines in any size, a pasted picture only in its own. */
 const DRAWING_SCALE = 2;

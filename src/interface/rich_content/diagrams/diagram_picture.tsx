@@ -7,7 +7,7 @@ import type { SvgPicture } from './svg_picture';
 export interface DiagramTexts {
   /** The viewer's heading. */
   title: BilingualText;
-  /** What a click on the diagram does. */
+  /** Says what a click on the diagram does. */
   zoomHint: BilingualText;
   zoomLabel: BilingualText;
 }

@@ -17,7 +17,7 @@ export function zoomTo(view: DiagramView, wanted: number): DiagramView {
   return scale === 1 ? CENTRED : { ...view, scale };
 }
 
-/** What a key does in the viewer; nothing for other keys. */
+/** The view after a key was pressed in the viewer; nothing for other keys. */
 export function zoomByKey(view: DiagramView, key: string): DiagramView | null {
   if (key === '+' || key === '=') return zoomTo(view, view.scale + ZOOM_STEP);
   if (key === '-') return zoomTo(view, view.scale - ZOOM_STEP);

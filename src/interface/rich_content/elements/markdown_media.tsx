@@ -12,7 +12,7 @@ interface MarkdownMediaProps {
   href: string;
   alt?: string;
   title?: string;
-  /** What the message says it is; else its address tells. */
+  /** The kind that the message names; else the address tells it. */
   kind?: 'audio' | 'video';
 }
 

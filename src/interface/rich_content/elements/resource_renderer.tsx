@@ -11,7 +11,7 @@ export interface ResourceRendererProps {
   compact?: boolean;
 }
 
-/** What draws the files of projects, attachments and artifacts; markdown itself reads none. */
+/** The component that draws the files of projects, attachments and artifacts; markdown itself reads none. */
 export const markdownResourceRenderer = atom<ComponentType<ResourceRendererProps> | null>(null);
 
 export const setMarkdownResourceRenderer = (component: ComponentType<ResourceRendererProps>): void =>

@@ -20,9 +20,9 @@ interface WebMediaProps {
 }
 
 /**
- * What would be read from the web as soon as it is drawn waits for a click: whoever wrote the text may have read what others
- * have written, which told it to put what else it knows into the address. Give it the address as its key, too: a click is
- * for that alone.
+ * Media that would be read from the web as soon as they are drawn wait for a click: whoever wrote the text may have
+ * read what others have written, which told it to put what else it knows into the address. Give the component the
+ * address as its key, too: a click is for that alone.
  */
 export function WebMedia({ address, kind, children }: WebMediaProps) {
   const inLocale = useInLocale();
@@ -37,7 +37,7 @@ export function WebMedia({ address, kind, children }: WebMediaProps) {
       data-testid="held-web-media"
       title={address}
       onClick={(event) => {
-        // It may stand in a link, which nobody has asked for.
+        // The button may stand in a link, which nobody has asked for.
         event.preventDefault();
         event.stopPropagation();
         setWanted(true);

@@ -8,7 +8,7 @@ export interface AssistantMessage {
 }
 
 type AssistantMessageSink = (message: AssistantMessage) => void | Promise<void>;
-/** What the conversation goes by at this moment: first itself alone, then what it is part of. */
+/** The names that the conversation goes by at this moment: first itself alone, then what it is part of. */
 type GetNames = () => readonly string[];
 
 /** Who takes texts meant for the assistant; the last one does. */

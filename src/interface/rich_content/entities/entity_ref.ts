@@ -67,7 +67,7 @@ function makeEntityRef(kind: EntityKind, rawId: string, rawLabel = ''): EntityRe
   };
 }
 
-/** What stands between the double brackets of a wiki link, or null when it names nothing. */
+/** The thing that a wiki link names between its double brackets, or null when it names nothing. */
 export function parseWikiLinkRef(inner: string): EntityRef | null {
   const text = inner.trim();
   if (/[\r\n]|\]\]/.test(text)) return null;

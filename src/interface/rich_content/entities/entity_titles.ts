@@ -47,7 +47,7 @@ const FILE_ICONS: readonly (readonly [EntityIconKind, ReadonlySet<string>])[] = 
 
 const titleKey = ({ kind, id }: Pick<EntityRef, 'kind' | 'id'>) => `${kind}\0${id}`;
 
-/** What the screens know of the things that messages name. It only grows. */
+/** The titles of the things that messages name, as far as the screens know them. The list only grows. */
 const entityTitleRegistry = map<Record<string, EntityTitle>>({});
 
 export type EntityTitleEntry = { kind: EntityKind; id: string } & EntityTitle;

@@ -35,7 +35,7 @@ type PreviewSlotComponent = ComponentType<{
   target: RendererTarget;
 }>;
 
-/** What draws a target inside a card. */
+/** The component that draws a target inside a card. */
 export const previewSlot = atom<PreviewSlotComponent | null>(null);
 
 export const setPreviewSlot = (component: PreviewSlotComponent | null): void => previewSlot.set(component);

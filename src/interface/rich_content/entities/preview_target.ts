@@ -7,7 +7,7 @@ import { describeEntityRef } from './entity_titles';
 
 export type PreviewContext = Pick<ProjectResourceScope, 'projectId' | 'sessionId' | 'turnId' | 'spaceId'>;
 
-/** What to show in the side panel: a file, an address or a text. */
+/** A file, an address or a text to show in the side panel. */
 export interface PreviewTarget extends PreviewContext {
   path?: string;
   title?: string;
@@ -48,7 +48,7 @@ export function toRendererTarget(target: PreviewTarget): RendererTarget {
   };
 }
 
-/** What a renderer was to show, for the panel that shows files and texts by itself. */
+/** A renderer's target, for the panel that shows files and texts by itself. */
 export function fromRendererTarget(target: RendererTarget): PreviewTarget {
   const { uri, path = uri, content: text, title, mime, projectId, sessionId, spaceId } = target;
   const language = mime === 'text/markdown' ? 'markdown' : undefined;

@@ -47,7 +47,7 @@ interface ExecutionTaskClient {
   openFileInManager: typeof openFileInManager;
 }
 
-/** What tells an execution from others; empty when nothing does. */
+/** The id that tells an execution from others; empty when it has none. */
 export const executionKey = ({ execId, taskId }: ExecutionTaskItem): string =>
   execId?.trim() || taskId?.trim() || '';
 

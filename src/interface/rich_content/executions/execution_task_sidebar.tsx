@@ -40,7 +40,7 @@ function OpenedPreview({ preview }: { preview: PreviewTarget }) {
   return <PlainPreview key={opened.count} preview={preview} />;
 }
 
-/** What has been pressed goes with the view that it leads away from. */
+/** The pressed button goes with the view that it leads away from. */
 function openFromList(executionId: string): void {
   panel.openTask(executionId);
   handFocusTo('execution-task-back');

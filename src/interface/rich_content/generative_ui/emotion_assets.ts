@@ -10,7 +10,7 @@ export interface Performer {
   actorRef: string;
 }
 
-/** What the assistant is asked for, in the user's name, when a character lacks pictures or sound. */
+/** The request to the assistant, in the user's name, when a character lacks pictures or sound. */
 export function buildEmotionAssetPrompt(
   { name, actorRef }: Performer,
   { key, label, sampleLine, cueNote }: Emotion,

@@ -33,7 +33,7 @@ const findName = (text: string) => text.replace(/[_-]/g, '').toLowerCase();
 export const isOpenUiElement = (value: OpenUiValue | undefined): value is OpenUiElement =>
   typeof value === 'object' && value !== null && 'definition' in value;
 
-/** What the markup's `root` stands for; null when it is missing or wrong. */
+/** The value of the markup's `root`; null when it is missing or wrong. */
 export function readOpenUiRoot(
   source: string,
   library: readonly OpenUiDefinition[],

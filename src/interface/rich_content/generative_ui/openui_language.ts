@@ -1,4 +1,4 @@
-/** What a model writes: statements that give names to values, and calls of components with their arguments in order. */
+/** The markup of a model: statements that give names to values, and calls of components with arguments in order. */
 export type Expression =
   | string
   | number

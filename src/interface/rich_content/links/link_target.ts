@@ -36,13 +36,13 @@ export function parseGoalAddress(href: string): GoalAddress | null {
   return { goalId, ...(segments.length > 1 && { scopeId: segments[0] }) };
 }
 
-/** What the preview host is asked to show for a goal. */
+/** The target that the preview host is asked to show for a goal. */
 export function goalPreviewTarget(href: string, { goalId, scopeId }: GoalAddress): RendererTarget {
   const scope = scopeId ? { scopeId, teamId: scopeId, projectId: scopeId } : {};
   return { uri: href.trim(), entityType: 'goal', entityId: goalId, ...scope };
 }
 
-/** What it is asked to show for any other address: a path leads on from the folder of the text around it. */
+/** The target for any other address: a path leads on from the folder of the text around it. */
 export function linkedPreviewTarget(
   href: string,
   { projectId, spaceId, baseDir }: ProjectResourceScope,
@@ -70,7 +70,7 @@ function describeAddress(href: string, host: string): string {
   return [host, ...(segments.length > 1 ? [decodePercent(first)] : []), ...(last ? [last] : [])].join('/');
 }
 
-/** What a link of a message leads to, judged by its address alone. */
+/** The target of a message's link, judged by its address alone. */
 export function describeLinkTarget({
   href,
   title: writtenTitle,

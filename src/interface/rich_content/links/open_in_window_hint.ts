@@ -1,5 +1,5 @@
 import { inLocale } from '../../texts/bilingual_text';
 
-/** What the title of a chip adds to its name. */
+/** The words that a chip's title adds to its name. */
 export const openInWindowHint = () =>
   inLocale({ zh: '（⌘/Ctrl+点击在独立窗口打开）', en: ' (⌘/Ctrl+click opens a window)' });

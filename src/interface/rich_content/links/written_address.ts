@@ -12,7 +12,7 @@ const LONGEST = new RegExp(
 const ENCLOSED = new RegExp(`^(?:(?:https?|ftp)://|www\\.)[^${SIGNS}]+`, 'i');
 const closingOf: Partial<Record<string, string>> = { '(': ')', '[': ']', '{': '}' };
 
-/** Where the quote or bracket ends that the address stands in; what opens within it belongs to it. */
+/** The end of the quote or bracket that the address stands in; what opens within it belongs to it. */
 function findOuterEnd(address: string, before: string): number {
   const expected: string[] = [];
   for (let index = 0; index < address.length; index += 1) {

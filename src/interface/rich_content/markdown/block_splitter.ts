@@ -15,9 +15,9 @@ const UNDECIDED_LINE = /^(?:[-*+]|\d{1,9}[.)]?|\[\^?[^\]]*\]?)$/;
 const LONGEST_LINE = 10_000;
 /** As many as a window shows. A log is a single paragraph of thousands, which no page can draw at once. */
 export const LINES_AT_ONCE = 50;
-/** What has no end in sight by then, such as an open element, has none. */
+/** A block that has no end in sight by then, such as an open element, has none. */
 const LINES_OF_BLOCK = 2000;
-/** What hangs together but could be parted, such as notes, formulas or a quote: the page can't draw more of it at once. */
+/** Lines that hang together but could be parted, as notes, formulas or a quote: a page can draw no more at once. */
 const LINES_OF_RUN = 500;
 /** Neither inside of something, nor an entry that is counted from the one before. */
 const OWN_LINE = /^(?!1[.)]\s)\S/;
@@ -62,7 +62,7 @@ function closingOfHtml(name: string, firstLine: string): ClosingTest | null {
   return closes(firstLine) ? null : closes;
 }
 
-/** What every line begins with that opens something; most lines need no closer look. */
+/** The beginning of every line that opens something; most lines need no closer look. */
 const MAY_OPEN = /^[-*+\d`~$\\<:]/;
 
 /** How the thing ends that a line opens and that may hold blank lines; null when it opens none. */
@@ -89,7 +89,7 @@ export type Continuation = 'loose' | 'tight' | null;
 interface SplitText {
   /** Blocks, or pieces of long ones, that no later text can change. The same list until there is one more. */
   completed: readonly string[];
-  /** What follows them and may still grow. */
+  /** The text that follows them and may still grow. */
   active: string;
   /** One for each of them, and one for what follows. */
   continuations: readonly Continuation[];
@@ -104,7 +104,7 @@ export class BlockSplitter {
   #completed: readonly string[] = [];
   /** Those that the last reading has brought. */
   #added: string[] = [];
-  /** Where the active block begins, and the first line of it that is not read yet. */
+  /** The start of the active block, and of its first line that is not read yet. */
   #blockStart = 0;
   #lineStart = 0;
   #isAfterBlankLine = false;

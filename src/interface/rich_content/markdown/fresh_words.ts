@@ -4,7 +4,7 @@ const FADE_MS = 240;
 const OPENING = 4;
 
 export interface FreshWord {
-  /** Where it stands in the text. */
+  /** The word's place in the text. */
   start: number;
   text: string;
   /** Among the words that came with it. */
@@ -13,9 +13,9 @@ export interface FreshWord {
 }
 
 export interface FreshWords {
-  /** What has faded in. */
+  /** The text that has faded in. */
   settled: string;
-  /** What follows: words and the blanks between them. */
+  /** The rest of the text: words and the blanks between them. */
   words: readonly FreshWord[];
   length: number;
 }

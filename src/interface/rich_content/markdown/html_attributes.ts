@@ -1,7 +1,7 @@
 import { isSafeMarkdownUrl } from './url_filter';
 
 /**
- * What an element of a message may say about itself, by the names that React gives it. Nothing here runs a script,
+ * The attributes that an element of a message may have, by the names that React gives them. Nothing here runs a script,
  * loads a file, takes the focus, covers what stands around the message or passes for a part of the application.
  */
 const ALLOWED_ATTRIBUTES: ReadonlyMap<string, string> = new Map(

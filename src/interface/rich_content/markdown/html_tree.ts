@@ -53,7 +53,7 @@ export function buildHtmlTree(pieces: readonly HtmlPiece[], isGrowing: boolean):
     },
     ontext: (text) => append(text),
     onclosetag(tag, isImplied) {
-      // One without its end, as the last one of a growing text may be, is closed and was never open.
+      // A tag without its end, as the last one of a growing text may be, is closed and was never open.
       const element = open.at(-1)?.tag === tag ? open.pop() : undefined;
       if (!element) return;
       for (const node of open.length > MAX_DEPTH ? element.children : toNodes(element)) append(node);

@@ -12,7 +12,7 @@ const FORMATTING = names('a b code del em i ins kbd mark q s small span strong s
 const NEVER_IN_A_LINE = names(
   'script iframe object embed style link meta form input textarea select noscript template',
 );
-/** What may stay open, and what it then stands in. */
+/** Elements that may stay open, each with those that it then stands in. */
 const OPEN_ENDED = new Map<string, ReadonlySet<string>>([
   ['li', names('ul ol menu')],
   ...['dt', 'dd'].map((name) => [name, names('dl')] as const),

@@ -69,7 +69,7 @@ export class MarkdownDocument {
   #sources: readonly string[] = [];
   #blocks: readonly CompletedBlock[] = [];
   #definitions: LinkDefinitions = {};
-  /** What each block is read with. */
+  /** The definitions that each block is read with. */
   #known: LinkDefinitions = {};
   #activeNodes: MarkdownNodes = [];
   /** The notes that a growing text refers to may still come. */

@@ -24,7 +24,7 @@ import { preprocessMarkdown } from './preprocess_markdown';
 import { AS_TYPED } from './typed_lines';
 import { sanitizeMarkdownUrl } from './url_filter';
 
-/** Where the texts in brackets lead that a message defines at another place. */
+/** The addresses of texts in brackets that a message defines at another place. */
 export type LinkDefinitions = Links;
 
 const IDENTIFIER =

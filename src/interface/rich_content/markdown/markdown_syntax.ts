@@ -17,7 +17,7 @@ import { isSafeMarkdownUrl } from './url_filter';
 const ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const;
 export type AlertKind = (typeof ALERT_KINDS)[number];
 
-/** What our own syntax adds to the lexer's tokens. */
+/** The tokens that our own syntax adds to the lexer's. */
 export type ExtensionToken = { raw: string; tokens?: Token[] } & (
   | { type: 'openui'; text: string; closed: boolean }
   | { type: 'alert'; alertType: AlertKind; tokens: Token[] }
@@ -34,7 +34,7 @@ export type Writing = 'whole' | 'growing' | 'typed';
 interface SyntaxRule {
   name: string;
   level: 'block' | 'inline';
-  /** Where it may begin in a running text; the lexer stops by itself at brackets, asterisks and backslashes. */
+  /** Finds the rule's beginning in a running text; the lexer stops by itself at brackets, asterisks and backslashes. */
   start?: RegExp;
   read(
     source: string,
@@ -271,7 +271,7 @@ const isNoMail = (source: string): boolean => /^[\w.+-]+@(?:v?\d+\.(?:\d|x\b)|[\
 /** How far the lexer looks ahead for the beginning of a rule: for each word of a long line it does so again. */
 const REACH = 300;
 
-/** Where such a rule may begin next. Without one in reach the text is cut between two words, which changes nothing. */
+/** The next place for such a rule to begin. Without one near, the text is cut between words, which changes nothing. */
 function findInlineStart(source: string, start: RegExp): number {
   const near = source.slice(0, REACH);
   const found = near.search(start);

@@ -14,7 +14,7 @@ export interface TableCell {
 export interface ListItem {
   /** Only a task has it. */
   isDone?: boolean;
-  /** Where it isn't the one after the last entry's. */
+  /** The entry's number, where it isn't the one after the last entry's. */
   number?: number;
   children: MarkdownNodes;
 }
@@ -24,7 +24,7 @@ interface Footnote {
   children: MarkdownNodes;
 }
 
-/** What the page draws of a message: plain data that has passed every filter. */
+/** An element of a message as the page draws it: plain data that has passed every filter. */
 export type MarkdownElement =
   | { type: 'strong' | 'emphasis' | 'deletion' | 'quote'; children: MarkdownNodes }
   /** With a resource in it, it holds more than text. `isContinued`: it goes on where the block above was cut. */

@@ -47,7 +47,7 @@ function isOpen(line: string, mark: string): boolean {
  */
 export function completeOpenSyntax(block: string): string {
   const text = withoutOpenTable(block);
-  // What is open further up stays open.
+  // Syntax that is open further up stays open.
   return text.slice(0, -REACH) + completeEnd(text.slice(-REACH));
 }
 
@@ -63,7 +63,7 @@ function withoutOpenTable(block: string): string {
 /** The same inside of code: its closing fence is no line of it, not even while it is half written. */
 export const completeOpenCode = (block: string): string => block.replace(/\n[ \t>]*(?:`+|~+)$/, '');
 
-/** What of the last line is neither code nor a formula. */
+/** The part of the last line that is neither code nor a formula. */
 const proseAtEnd = (text: string): string =>
   text
     .slice(text.lastIndexOf('\n') + 1)

@@ -46,10 +46,10 @@ export function createStreamTypewriter({ requestFrame, prefersReducedMotion }: T
   }
 
   return {
-    /** What a running stream shows. */
+    /** The text that a running stream shows. */
     shown: readonlyType(shown),
 
-    /** What to show of a text right now, also before `update` has heard of it. */
+    /** The part of a text to show right now, also before `update` has heard of it. */
     textFor({ text, streaming, streamId }: StreamedText): string {
       if (!streaming) return text;
       if (isRunning && streamId === runningId) return shown.get();

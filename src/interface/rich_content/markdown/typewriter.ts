@@ -37,7 +37,7 @@ function surrogateSafeCut(text: string, index: number): number {
   return before >= 0xd800 && before <= 0xdbff ? index + 1 : index;
 }
 
-/** What a stream shows at once of the text that it opens with. */
+/** The part that a stream shows at once of the text that it opens with. */
 export function initialTypewriterText(text: string, reducedMotion: boolean): string {
   if (reducedMotion || text.length <= SHORT_TEXT) return text;
   const shown = text.length <= 2 * TYPED_OPENING ? SHORT_TEXT : text.length - TYPED_OPENING;
@@ -46,7 +46,7 @@ export function initialTypewriterText(text: string, reducedMotion: boolean): str
 
 interface TypewriterFrame {
   target: string;
-  /** What shows now. */
+  /** The text that shows now. */
   emitted: string;
   /** Changed by the call. */
   state: TypewriterState;

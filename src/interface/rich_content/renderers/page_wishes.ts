@@ -4,8 +4,8 @@ import type { PageStorage } from '../../stores/page_storage';
 const NEWS_MS = 300;
 
 /**
- * What the pages of an extension may want of the user before he does something in one of them: after a no they ask
- * nothing, and one tab or window is all that they open. Neither a reload nor a page that they have opened is a new start.
+ * Wishes of an extension's pages before the user does something in one of them: after a no they ask nothing, and one
+ * tab or window is all that they open. Neither a reload nor a page that they have opened is a new start.
  */
 export function createPageWishes(storage: PageStorage, pluginId: string) {
   const key = `tessarin.extension.wishes.${pluginId}` as const;

@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../../shared/api/json_record';
 
-/** What a renderer wants said in the conversation that it belongs to. */
+/** A text that a renderer wants said in the conversation that it belongs to. */
 export interface PluginMessage {
   text: string;
   scopeId?: string;

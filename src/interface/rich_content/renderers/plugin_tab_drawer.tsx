@@ -157,7 +157,7 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
   );
 }
 
-/** What extensions show beside the page, one tab for each thing. */
+/** The drawer for what extensions show beside the page, one tab for each thing. */
 export default function PluginTabDrawer({ isCovered }: { isCovered: boolean }) {
   const inLocale = useInLocale();
   const state = useStore(pluginTabs.state);

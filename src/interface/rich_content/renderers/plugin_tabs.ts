@@ -20,7 +20,7 @@ export interface PluginTab {
   icon?: string;
   surface?: CatalogRenderer['surface'];
   target: RendererTarget;
-  /** Where it was opened last: the only conversation in which its page may speak. */
+  /** The conversation where it was opened last: the only one in which its page may speak. */
   conversation?: string;
   openedAtUnixMs: number;
 }
@@ -48,7 +48,7 @@ interface TabOptions {
   conversation?: string;
 }
 
-/** What extensions show beside the page: the tabs of the drawer at the window's edge. */
+/** The tabs of the drawer at the window's edge, in which extensions show things beside the page. */
 export function createPluginTabs({
   resolveRenderer,
   openWindow,

@@ -7,7 +7,7 @@ import { rendererClient } from './renderer_client';
 it.each<[RendererTarget, RendererPlacement, boolean]>([
   [{ path: 'a.md' }, 'drawer-tab', false],
   [{ path: 'a.html' }, 'drawer-tab', true],
-  // It opens in the drawer all the same.
+  // The page opens in the drawer all the same.
   [{ path: 'a.html', content: '<script>' }, 'sidebar', true],
   [{ uri: 'https://a.test/?secret' }, 'message-block', true],
   [{ uri: 'https://a.test/?secret', rendererId: '@a.b:unknown' }, 'window', true],

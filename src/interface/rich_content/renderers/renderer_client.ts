@@ -20,10 +20,10 @@ export const rendererClient: RendererClient = {
   announceToolUpdate,
   readResource: readRendererResource,
   openWindow: openPluginRendererWindow,
-  // What no extension shows, the application shows itself.
+  // Targets that no extension shows, the application shows itself.
   openTab: (target, options) => pluginTabs.openTab(target, options) ?? openInPreviewHost(target),
   isWebPage(target, placement) {
-    // What no renderer takes where the extension wants it opens in the drawer, or in the application's own preview.
+    // Without a renderer where the extension wants it, a target opens in the drawer or in the application's preview.
     const renderer = resolveRenderer(target, placement) ?? resolveRenderer(target, 'drawer-tab');
     const isOnWeb = [target.uri, target.path].some((place = '') => /^\s*https?:/i.test(place));
     return isOnWeb || renderer?.surface === 'native-webview';

@@ -4,12 +4,12 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import { getDocumentTheme } from '../../design/document_theme';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 
-/** What a renderer shows, and where. */
+/** A renderer with the target that it shows, and where it does so. */
 export interface RendererView {
   renderer: CatalogRenderer;
   target: RendererTarget;
   placement: RendererPlacement;
-  /** Where the user has opened it, by a name of the conversation; inside a conversation it is that one. */
+  /** The conversation where the user has opened it, by one of its names; inside a conversation it is that one. */
   conversation?: string;
 }
 
@@ -24,7 +24,7 @@ interface RendererTheme {
   tokens: Record<string, string>;
 }
 
-/** What a renderer gets with its port. */
+/** The data that a renderer gets with its port. */
 export interface RendererInit {
   rendererId: string;
   pluginId: string;
@@ -34,7 +34,7 @@ export interface RendererInit {
   locale: string;
 }
 
-/** What is told without being asked. */
+/** A message to a renderer that it hasn't asked for. */
 export interface RendererPush {
   event: 'theme.updated' | 'context.updated' | 'renderer.updated';
   payload: unknown;

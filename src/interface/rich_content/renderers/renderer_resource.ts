@@ -94,7 +94,7 @@ export function createRendererResources(client: RendererResourceClient) {
     target: RendererTarget,
     request: ResourceRequest = {},
   ): Promise<RendererResource> {
-    // What a request names is read alone: together with the target's own place it would name another resource.
+    // The resource that a request names is read alone: together with the target's own place it would be another one.
     const named = firstText(request.uri, request.path) ? request : target;
     const uri = firstText(named.uri);
     const path = firstText(named.path);

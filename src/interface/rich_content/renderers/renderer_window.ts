@@ -62,7 +62,7 @@ export function targetOfHash(hash: string): RendererTarget | null {
   return rendererId || uri || path || entityType || entityId ? target : null;
 }
 
-/** What a window of its own shows: the latest that the host hands it. */
+/** The content of a window of its own: the latest that the host hands it. */
 export function createRendererWindow(client: RendererWindowClient) {
   const state = map<RendererWindowState>({ target: null, title: '', isLoading: false });
   const repeats = createReadRepeats(state, () => loadRenderers(state.get().target?.spaceId));

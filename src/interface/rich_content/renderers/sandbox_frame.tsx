@@ -119,7 +119,7 @@ function OpenPageDialog({
   );
 }
 
-/** What the page would have the user say: asked for, and only while the page and its extension can be seen. */
+/** Says for the user what the page wants said: only after asking, and while the page and its extension can be seen. */
 async function sayForPage(
   message: PluginMessage,
   { renderer, target, placement }: RendererView,

@@ -16,7 +16,7 @@ export function nameOfRenderer({ titleZh, title, id }: CatalogRenderer, locale: 
   return names.map((name) => name?.trim()).find(Boolean) ?? id;
 }
 
-/** What a tab is called that shows the target: by itself, by its place, or by what shows it. */
+/** The title of a tab: the target's own, else one from its place, else the name of what shows it. */
 export function titleOfTarget(target: RendererTarget, renderer: CatalogRenderer, locale: string): string {
   return (
     target.title?.trim() ||

@@ -23,7 +23,7 @@ import type { RendererView } from './renderer_protocol';
 import { titleOfAddress, titleOfTarget } from './tab_title';
 import { createWebTab, type WebTab } from './web_tab';
 
-/** What the address bar names at first: a web address before a file. */
+/** The first address in the address bar: a web address before a file. */
 function addressOf({ uri = '', path = '' }: RendererTarget): string {
   const places = [uri, path].map(readPageAddress);
   return places.find(isWebAddress) ?? (places[1] || places[0] || '');

@@ -8,7 +8,7 @@ type WebTabState =
       readonly status: 'open';
       /** The user's tabs. Each has taken the place of the one before it, as a link's new tab does. */
       readonly own: readonly string[];
-      /** What an agent or another screen shows over them, with what that has opened. */
+      /** Tabs that an agent or another screen shows over them, with those that these have opened. */
       readonly guests: readonly string[];
     }
   /** The window has no browser, or the address went elsewhere. */
@@ -127,7 +127,7 @@ export function createWebTab(browser: WindowBrowser) {
       const isNew = wish !== lastWish || (isOpenedAnew && first !== undefined && !isAt(first, address));
       shownTarget = target;
       lastWish = wish;
-      // What an agent has in hand may be looked at, but goes nowhere else.
+      // A tab that an agent has in hand may be looked at, but goes nowhere else.
       const tabId = own.findLast((id) => !isNew || !findTab(id)?.isAgents);
       if (!tabId) {
         await open(address, own);

@@ -40,7 +40,7 @@ const ownerOf = ({ owner: { sessionId, turnId, spaceId } }: ResourceDetails) => 
   spaceId,
 });
 
-/** What is loaded already, without a reference to give back. */
+/** The resource if it is loaded already, without a reference to give back. */
 export function peekResource(details: ResourceDetails): CachedResource | null {
   const { locator, paths, owner } = details;
   if (locator.kind === 'attachment') return peekAttachment(locator.attachmentId, owner.sessionId);

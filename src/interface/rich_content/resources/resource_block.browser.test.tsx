@@ -13,7 +13,7 @@ import { ProjectResourceScopeProvider } from '../project_resource_scope';
 import { PlainPreview } from './plain_preview';
 import { ResourceBlock } from './resource_block';
 
-/** It has proportions but no size, as drawings often have. */
+/** The picture has proportions but no size, as drawings often have. */
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 30"/>';
 
 const found = (mime: string, text: string): ProjectResourceReadResult => ({
@@ -175,7 +175,7 @@ test('leaves every other link of a list or a line free while the buttons of one 
   expect(covered).toEqual([]);
   const table = document.querySelector('.markdown-table') as Element;
   expect([table.scrollWidth, table.scrollHeight]).toEqual([table.clientWidth, table.clientHeight]);
-  // Where there is room, they can be had without the keyboard.
+  // The actions can be had without the keyboard where there is room.
   await links.nth(1).hover();
   await page.getByTestId('resource-reveal-in-finder').nth(1).hover();
   expect(

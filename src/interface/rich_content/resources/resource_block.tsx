@@ -20,7 +20,7 @@ import '../links/chips.css';
 import './resources.css';
 
 interface ResourceBlockProps extends Partial<ResourceRendererProps>, Omit<ProjectResourceScope, 'baseDir'> {
-  /** What the message says the resource is. */
+  /** The resource's type as the message names it. */
   mimeType?: string;
 }
 

@@ -21,16 +21,16 @@ interface ResourceAddress {
   /** How the message calls it. */
   caption?: string;
   alt?: string;
-  /** What the message says it is. */
+  /** The type as the message names it. */
   mimeType?: string;
 }
 
-/** What has bytes that the resource cache reads. */
+/** Addresses of things whose bytes the resource cache reads. */
 type StoredLocator = Extract<ResourceLocator, { kind: 'project' | 'attachment' | 'task' }>;
 
 export interface ResourceDetails extends ResourceAddress {
   locator: StoredLocator;
-  /** Where in the project it may lie. */
+  /** The places in the project where it may lie. */
   paths: ResolvedPath;
   /** The message names it by its place on this computer, which may lie outside the project. */
   isWholePath: boolean;

@@ -21,7 +21,7 @@ const PROBED_BYTES = 1024;
 const OFFICE_FILE = /\.(?:docx?|xlsx?|pptx?)$/;
 const OFFICE_TYPE = /officedocument|msword|ms-excel|ms-powerpoint/;
 
-/** What renderers show by themselves, each with its type where the resource has none. */
+/** The files that renderers show by themselves, each kind with its type where the resource has none. */
 const SHOWN_BY_RENDERERS: readonly { path: RegExp; type: RegExp; fallback: string }[] = [
   { path: /\.x?html?$/, type: /^text\/html/, fallback: 'text/html' },
   { path: /\.(?:mp3|wav|m4a|ogg|oga|flac|aac|opus)$/, type: /^audio\//, fallback: 'audio/mpeg' },
