@@ -92,6 +92,8 @@ export default defineConfig(({ mode }) => ({
     narrowScripts(),
     nameNextScripts(['window', 'chinese']),
   ],
+  // They fetch parts of themselves later.
+  worker: { format: 'es' },
   build: {
     outDir: fileURLToPath(new URL('dist/interface', import.meta.url)),
     emptyOutDir: true,

@@ -8,6 +8,32 @@ export interface LineOperation {
   text: string;
 }
 
+/** How many lines the rests from each two places on have in common, in their order. */
+function countCommonLines(oldLines: readonly string[], newLines: readonly string[]): Uint16Array {
+  // There are millions of pairs, and numbers are compared faster than texts.
+  const numbers = new Map([...oldLines, ...newLines].map((line, index) => [line, index]));
+  const numberOf = (line: string) => numbers.get(line) ?? 0;
+  const oldNumbers = Uint16Array.from(oldLines, numberOf);
+  const newNumbers = Uint16Array.from(newLines, numberOf);
+  const width = newNumbers.length + 1;
+  const common = new Uint16Array((oldNumbers.length + 1) * width);
+  for (let old = oldNumbers.length - 1; old >= 0; old -= 1) {
+    const line = oldNumbers[old];
+    let place = old * width + newNumbers.length;
+    let beside = 0;
+    let diagonal = 0;
+    for (let next = newNumbers.length - 1; next >= 0; next -= 1) {
+      place -= 1;
+      const below = common[place + width] ?? 0;
+      if (line === newNumbers[next]) beside = diagonal + 1;
+      else if (below > beside) beside = below;
+      common[place] = beside;
+      diagonal = below;
+    }
+  }
+  return common;
+}
+
 /** The fewest changes that lead from the old lines to the new ones; where two ways are as short, removals come first. */
 export function lcsLineDiff(oldLines: readonly string[], newLines: readonly string[]): LineOperation[] {
   const [oldCount, newCount] = [oldLines.length, newLines.length];
@@ -15,18 +41,9 @@ export function lcsLineDiff(oldLines: readonly string[], newLines: readonly stri
   let start = 0;
   while (start < oldCount && start < newCount && oldLines[start] === newLines[start]) start += 1;
 
-  // How many lines the rests from two places on have in common, in their order.
   const width = newCount - start + 1;
-  const common = new Uint16Array((oldCount - start + 1) * width);
+  const common = countCommonLines(oldLines.slice(start), newLines.slice(start));
   const commonFrom = (old: number, next: number) => common[(old - start) * width + next - start] ?? 0;
-  for (let old = oldCount - 1; old >= start; old -= 1) {
-    for (let next = newCount - 1; next >= start; next -= 1) {
-      common[(old - start) * width + next - start] =
-        oldLines[old] === newLines[next]
-          ? commonFrom(old + 1, next + 1) + 1
-          : Math.max(commonFrom(old + 1, next), commonFrom(old, next + 1));
-    }
-  }
 
   const operations: LineOperation[] = [];
   let old = 0;

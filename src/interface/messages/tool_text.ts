@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
-import { limitText } from '../stores/limited_text';
+import { beginningOf, limitText } from '../stores/limited_text';
 import { inLocale } from '../texts/bilingual_text';
 import { showControls } from '../texts/visible_controls';
 import {
@@ -22,11 +22,12 @@ const commandWithoutOutput = { zh: '(命令执行完成，无标准输出)', en:
 
 /** A tool's input or output as its card shows it: the beginning of it, when it is long. */
 export function formatToolValue(value: unknown, failed = false): FormattedValue {
-  const whole = showControls(textOfValue(value, failed));
-  const cut = limitText(whole, MAX_LENGTH);
+  const whole = textOfValue(value, failed);
+  const start = showControls(limitText(whole, MAX_LENGTH + 1));
+  const cut = limitText(start, MAX_LENGTH);
   const lines = cut.split('\n');
   const text = lines.length > MAX_LINES ? lines.slice(0, MAX_LINES).join('\n') : cut;
-  return { text, truncated: text.length < whole.length };
+  return { text, truncated: text.length < Math.max(start.length, whole.length) };
 }
 
 function textOfValue(value: unknown, failed: boolean): string {
@@ -122,7 +123,7 @@ export function extractSearchSources(output: unknown): SearchSource[] {
 
 /** A value on one line, cut when it is longer than that. */
 export function truncateValue(value: unknown, maxLength = 60): string {
-  const text = (isRecord(value) ? JSON.stringify(value) : String(value ?? ''))
+  const text = beginningOf(isRecord(value) ? JSON.stringify(value) : String(value ?? ''))
     .replace(/[\r\n\t]+/g, ' ')
     .trim();
   return text.length > maxLength ? `${limitText(text, maxLength)}…` : text;

@@ -2,3 +2,9 @@
 export function limitText(text: string, maxLength: number): string {
   return text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '');
 }
+
+/** More than a line comes from. What it is made of may be a whole document. */
+const READ_LENGTH = 2000;
+
+/** As much of a text as a line that is made from it can come from. */
+export const beginningOf = (text: string): string => limitText(text.trimStart(), READ_LENGTH);

@@ -37,7 +37,7 @@ const rules: readonly RegExp[] = [
   ),
 
   rule(`cookie${quote}${separator}`, String.raw`(?:${quotedText}|\[[^\]]*\]?)`),
-  rule(`cookie${separator}`, String.raw`(?=.*[=\d]).+`),
+  rule(`cookie${separator}`, String.raw`(?=.{0,1000}[=\d]).+`),
   rule('[?&](?:key|api[_-]key|access[_-]token|token|secret|password)=', String.raw`(?:(?!${quote})[^&\s])+`),
 ];
 

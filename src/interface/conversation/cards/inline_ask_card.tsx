@@ -4,6 +4,7 @@ import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import { useReadingTime } from '../../design/reading_time';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
+import { AsWritten } from '../../rich_content/as_written';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useInLocale } from '../../texts/bilingual_text';
 import { foldBlankLines, showControls, showName } from '../../texts/visible_controls';
@@ -46,7 +47,9 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
         <Badge size="2xs" variant="info">
           {inLocale({ zh: '待确认', en: 'Question' })}
         </Badge>
-        <span>{foldBlankLines(showControls(question))}</span>
+        <span>
+          <AsWritten text={foldBlankLines(showControls(question))} />
+        </span>
       </header>
       {options.map(({ label, description }, index) => (
         <button
@@ -58,10 +61,14 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
           onClick={(event) => isHasty(event) || submit(label)}
         >
           <span>
-            {showAnswer(label)}
+            <AsWritten text={showAnswer(label)} />
             {label === chosen && inLocale({ zh: ' ✓ 已选', en: ' ✓ Chosen' })}
           </span>
-          {description && <small>{showAnswer(description)}</small>}
+          {description && (
+            <small>
+              <AsWritten text={showAnswer(description)} />
+            </small>
+          )}
         </button>
       ))}
       {allowCustom && (

@@ -1,4 +1,4 @@
-import { limitText } from '../../stores/limited_text';
+import { beginningOf, limitText } from '../../stores/limited_text';
 
 /** Ids that the daemon writes into texts for itself; `node_modules` and the like are no ids. */
 const INTERNAL_ID = /^(?:(?:agt|mbr)_[\w-]+|node_(?!(?:modules|env|version)$)[\w-]+)$/;
@@ -6,8 +6,6 @@ const FREE_INTERNAL_ID =
   /(?<=^|[\s(（[{'"·,，])(?:(?:agt|mbr)_[\w-]+|node_(?!(?:modules|env|version)\b)[\w-]+)(?=$|[\s)）\]}'"·,，。；;：:])/g;
 const ENDING_MARKS = /[，,、。；;：:!！?？\s]+$/;
 const HEADLINE_MIN_LENGTH = 6;
-/** More than a few words come from. An item may hold a whole document. */
-const READ_LENGTH = 2000;
 
 const joinLines = (text: string) => text.replace(/\s+/g, ' ').trim();
 
@@ -38,7 +36,7 @@ export const cleanActionText = (text: string): string =>
 
 /** A plan item in a few words: its headline, else its beginning. */
 export function summarizeItemText(text = '', limit = 26): string {
-  const plain = stripMarkdown(stripToolNamespaces(limitText(text.trimStart(), READ_LENGTH)));
+  const plain = stripMarkdown(stripToolNamespaces(beginningOf(text)));
   const headlineEnd = plain.search(/[：:。；;]/);
   if (headlineEnd >= HEADLINE_MIN_LENGTH) {
     const headline = plain.slice(0, headlineEnd).replace(/[，,、\s]+$/, '');

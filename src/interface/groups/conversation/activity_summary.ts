@@ -4,6 +4,7 @@ import { bareToolName, toolDisplayName, unwrapToolInvoke } from '../../messages/
 import type { ChatMessage, MessagePart, ToolPart } from '../../messages/records/chat_message';
 import { isOpen } from '../../messages/records/message_parts';
 import { isThought, isToolCall, isToolPart } from '../../messages/records/message_reading';
+import { beginningOf } from '../../stores/limited_text';
 import { redactSecrets } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
@@ -62,7 +63,7 @@ function readCall(part: ToolPart): CalledTool {
   const told = isToolCall(part) ? parseRecord(part.argumentsJson ?? '') : undefined;
   const { type, input: called } = unwrapToolInvoke(part.name, told);
   const input = recordOf(called);
-  const subject = redactSecrets(textOf(input, ...TOOL_SUBJECT_KEYS))
+  const subject = redactSecrets(beginningOf(textOf(input, ...TOOL_SUBJECT_KEYS)))
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/^\.?\//, '');

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { beginningOf } from '../../stores/limited_text';
 import { isSecretName } from '../../stores/secret_redaction';
 import { showName } from '../../texts/visible_controls';
 import type { ToolIconName } from '../names/tool_icons';
@@ -49,7 +50,7 @@ export const argumentOrUri =
 export const addressOrUri =
   (names: string): ReadTarget =>
   (call) =>
-    truncateValue(showName(stripUriScheme(String(pickArgument(call, names) ?? '')))) || uriTail(call.input);
+    truncateValue(showName(beginningOf(stripUriScheme(String(pickArgument(call, names) ?? ''))))) || uriTail(call.input);
 
 /** The list among the arguments, when it has elements. */
 export function listArgument({ input }: DescribedCall, name: string): readonly unknown[] | undefined {

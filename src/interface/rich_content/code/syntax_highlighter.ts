@@ -1,23 +1,38 @@
-import highlighter from 'highlight.js/lib/common';
+import type { HighlightAnswer, HighlightQuestion } from './highlight_worker';
 
-/** More than this would hold up the page. */
+/** What more than this becomes would hold up the page. */
 const MAX_LENGTH = 60_000;
-/** By names that the highlighter doesn't know, or takes for something else: to it, "shell" is a recorded session. */
-const LANGUAGES: ReadonlyMap<string, string> = new Map([
-  ['vue', 'html'],
-  ['svelte', 'html'],
-  ['astro', 'html'],
-  ['shell', 'bash'],
-  ['shellscript', 'bash'],
-  ['mdx', 'markdown'],
-]);
+/** Some texts keep the rules of a language busy for minutes. */
+const LONGEST_MS = 5000;
 
-/** The code as the highlighter's own markup around escaped text; rejects a language that nobody knows. */
-export async function highlightCode(code: string, writtenLanguage: string): Promise<string> {
-  const language = LANGUAGES.get(writtenLanguage.toLowerCase()) ?? writtenLanguage;
+let worker: Worker | undefined;
+let lastAnswer: Promise<unknown> = Promise.resolve();
+
+function ask(question: HighlightQuestion): Promise<string> {
+  worker ??= new Worker(new URL('./highlight_worker.ts', import.meta.url), { type: 'module' });
+  const asked = worker;
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      asked.terminate();
+      worker = undefined;
+      reject(new Error('The code takes too long.'));
+    }, LONGEST_MS);
+    asked.onmessage = ({ data }: MessageEvent<HighlightAnswer>) => {
+      clearTimeout(timer);
+      if (data === null) reject(new Error(`Unknown language: ${question.language}`));
+      else resolve(data);
+    };
+    asked.postMessage(question);
+  });
+}
+
+/**
+ * The code as the highlighter's own markup around escaped text; rejects a language that nobody knows. It is worked out
+ * beside the page, one code after the other.
+ */
+export async function highlightCode(code: string, language: string): Promise<string> {
   if (code.length > MAX_LENGTH) throw new Error('The code is too long.');
-  // The rarer languages come together, and register themselves.
-  if (!highlighter.getLanguage(language)) await import('highlight.js');
-  if (!highlighter.getLanguage(language)) throw new Error(`Unknown language: ${language}`);
-  return highlighter.highlight(code, { language, ignoreIllegals: true }).value;
+  const answer = lastAnswer.then(() => ask({ code, language }));
+  lastAnswer = answer.catch(() => {});
+  return answer;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { HighlightCache } from './highlight_cache';
+import { highlightCode } from './syntax_highlighter';
 
 const highlightCache = new HighlightCache();
 
@@ -13,10 +14,7 @@ export function useHighlightedCode(code: string, language: string, isOpen: boole
     if (isOpen || code === '' || language === '' || known !== undefined) return;
     let isCurrent = true;
     highlightCache
-      .resolve(key, async () => {
-        const { highlightCode } = await import('./syntax_highlighter');
-        return highlightCode(code, language);
-      })
+      .resolve(key, () => highlightCode(code, language))
       .then((html) => isCurrent && setDone({ key, html }))
       .catch(() => {}); // The plain code stays.
     return () => {

@@ -4,6 +4,7 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../../design/button';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { AsWritten } from '../../rich_content/as_written';
 import { useCopy } from '../../stores/use_copy';
 import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
@@ -71,7 +72,7 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
           <span aria-hidden className="text-info">
             ~{' '}
           </span>
-          {commandLine}
+          <AsWritten text={commandLine} />
         </div>
         <div className="text-muted-foreground">
           {screen.text}
