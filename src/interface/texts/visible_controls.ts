@@ -5,8 +5,16 @@ import { counted } from './counted';
 const SHAPELESS =
   /(?!\r\n|[\t\n\u200c\u200d]|\p{Variation_Selector})[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]/gu;
 
-const nameSign = (sign: string): string =>
-  `[U+${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
+/** A text may be full of them. */
+const signNames = new Map<string, string>();
+
+function nameSign(sign: string): string {
+  const known = signNames.get(sign);
+  if (known) return known;
+  const name = `[U+${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
+  signNames.set(sign, name);
+  return name;
+}
 
 /**
  * Shows the signs that nobody would see, by their numbers: some turn the direction of what follows, so that the name of
@@ -17,12 +25,17 @@ export const showControls = (text: string): string => text.replace(SHAPELESS, na
 /** The same for what stands on one line, as names do: what breaks lines elsewhere would look like a blank there. */
 export const showName = (name: string): string => showControls(name).replace(/[\t\r\n]/g, nameSign);
 
-const EMPTY = String.raw`[^\S\n]|[\u2800\u200c\u200d]|\p{Variation_Selector}`;
-const BLANK_LINE = new RegExp(`^(?:${EMPTY})*$`, 'u');
-const LONG_GAP = new RegExp(`(?:${EMPTY}){100,}`, 'gu');
+const EMPTY = String.raw`[\s\u2800\u200c\u200d\p{Variation_Selector}]`;
+const GAP = String.raw`(?!\n)${EMPTY}`;
+const BLANK_LINE = new RegExp(`^(?:${GAP})*$`, 'u');
+const LONG_GAP = new RegExp(`(?:${GAP}){100,}`, 'gu');
 /** As many blank lines still show that the text goes on. */
 export const MOST_BLANK_LINES = 4;
-const BLANK_LINES = new RegExp(`(?<=^|\\n)(?:(?:${EMPTY})*\\n){${MOST_BLANK_LINES + 1},}`, 'gu');
+/** All but the first lines in one go: there may be a million. */
+const BLANK_LINES = new RegExp(
+  `(?<=^|\\n)(?:(?:${GAP})*\\n){${MOST_BLANK_LINES + 1}}(?:${EMPTY}*\\n)?`,
+  'gu',
+);
 
 export const isBlankLine = (line: string): boolean => BLANK_LINE.test(line);
 
@@ -38,5 +51,8 @@ export const foldGaps = (line: string): string =>
 /** A text of which nothing stands so far below the rest that it is taken for the end. */
 export const foldBlankLines = (text: string): string =>
   foldGaps(
-    text.replace(BLANK_LINES, (lines) => `${inLocale(blankLinesText(lines.split('\n').length - 1))}\n`),
+    text.replace(BLANK_LINES, (lines) => {
+      const { length } = lines.replace(/[^\n]/g, '');
+      return `${inLocale(blankLinesText(length))}\n`;
+    }),
   );

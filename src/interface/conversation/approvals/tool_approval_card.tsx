@@ -14,7 +14,7 @@ import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ToolApprovalPart } from '../../messages/records/chat_message';
-import { AsWritten } from '../../rich_content/as_written';
+import { ShownText } from '../../rich_content/as_written';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { foldBlankLines, showName } from '../../texts/visible_controls';
@@ -209,7 +209,7 @@ function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
         >
           {target.reason && (
             <p className="w-full text-sm [overflow-wrap:anywhere]" data-testid="approval-target-reason">
-              <AsWritten text={showName(target.reason)} />
+              <ShownText text={target.reason} show={showName} />
             </p>
           )}
           {target.browserName && (
@@ -242,7 +242,7 @@ function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
       ))}
       {text && (
         <ScrollBox className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]">
-          <AsWritten text={foldBlankLines(text)} />
+          <ShownText text={text} show={foldBlankLines} />
         </ScrollBox>
       )}
       {messenger && (

@@ -4,7 +4,7 @@ import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import { useReadingTime } from '../../design/reading_time';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
-import { AsWritten } from '../../rich_content/as_written';
+import { ShownText } from '../../rich_content/as_written';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useInLocale } from '../../texts/bilingual_text';
 import { foldBlankLines, showControls, showName } from '../../texts/visible_controls';
@@ -19,6 +19,7 @@ interface InlineAskCardProps {
   sessionId?: string;
 }
 
+const showQuestion = (text: string): string => foldBlankLines(showControls(text));
 /** An answer is sent as the user's own words: all that is in it shows. */
 const showAnswer = (text: string): string => showName(foldBlankLines(text));
 
@@ -48,7 +49,7 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
           {inLocale({ zh: '待确认', en: 'Question' })}
         </Badge>
         <span>
-          <AsWritten text={foldBlankLines(showControls(question))} />
+          <ShownText text={question} show={showQuestion} />
         </span>
       </header>
       {options.map(({ label, description }, index) => (
@@ -61,12 +62,12 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
           onClick={(event) => isHasty(event) || submit(label)}
         >
           <span>
-            <AsWritten text={showAnswer(label)} />
+            <ShownText text={label} show={showAnswer} />
             {label === chosen && inLocale({ zh: ' ✓ 已选', en: ' ✓ Chosen' })}
           </span>
           {description && (
             <small>
-              <AsWritten text={showAnswer(description)} />
+              <ShownText text={description} show={showAnswer} />
             </small>
           )}
         </button>
