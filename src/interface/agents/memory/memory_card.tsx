@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { AsWritten } from '../../rich_content/as_written';
 import { useFormats } from '../../texts/formats';
 import type { ShownMemory } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
@@ -48,7 +49,9 @@ export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
           </li>
         ))}
       </ol>
-      <p>{memory.content}</p>
+      <p>
+        <AsWritten text={memory.content} />
+      </p>
       <footer>
         {texts.firstWritten}
         {timeOf(memory.firstWrittenAtMs, texts.unknown)} · {texts.lastRecalled}

@@ -14,7 +14,7 @@ import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ToolApprovalPart } from '../../messages/records/chat_message';
-import { ShownText } from '../../rich_content/as_written';
+import { ShownText } from '../../rich_content/shown_text';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { foldBlankLines, showName } from '../../texts/visible_controls';

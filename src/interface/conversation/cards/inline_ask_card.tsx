@@ -4,7 +4,7 @@ import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import { useReadingTime } from '../../design/reading_time';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
-import { ShownText } from '../../rich_content/as_written';
+import { ShownText } from '../../rich_content/shown_text';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useInLocale } from '../../texts/bilingual_text';
 import { foldBlankLines, showControls, showName } from '../../texts/visible_controls';

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import type { ConnectorEvent, TeamConnector } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { AsWritten } from '../../rich_content/as_written';
 import { useCopy } from '../../stores/use_copy';
 import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
@@ -45,6 +46,7 @@ interface ConnectorActivityPanelProps {
 
 function EventDetail({ event }: { event: ConnectorEvent }) {
   const t = useMessages();
+  const [isOpen, setOpen] = useState(false);
   const { payload, externalMeta, eventType = '' } = event;
   const target = externalMeta?.chatId ?? externalMeta?.target;
   const data = {
@@ -52,7 +54,7 @@ function EventDetail({ event }: { event: ConnectorEvent }) {
     ...(externalMeta && { externalMeta }),
   };
   return (
-    <details className="w-full text-xs">
+    <details className="w-full text-xs" onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
       <summary className="w-fit cursor-pointer select-none text-muted-foreground">
         {t('work.connectorActivity.eventDetail')}
       </summary>
@@ -61,9 +63,9 @@ function EventDetail({ event }: { event: ConnectorEvent }) {
         {typeof target === 'string' && target && (
           <span>{t('work.connectorActivity.target', { target })}</span>
         )}
-        {Object.keys(data).length > 0 && (
+        {isOpen && Object.keys(data).length > 0 && (
           <pre className="max-h-tool-output select-text overflow-auto rounded-md bg-code-background p-card-pad-sm font-mono text-foreground leading-relaxed">
-            {JSON.stringify(data, null, 2)}
+            <AsWritten text={JSON.stringify(data, null, 2)} />
           </pre>
         )}
       </div>

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import type { ScheduleRun, TeamSchedule } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { AsWritten } from '../../rich_content/as_written';
 import { describeFailure } from '../../texts/failure_text';
 import { useFormats } from '../../texts/formats';
 import { SessionMarks } from '../rail/session_rows';
@@ -109,7 +110,9 @@ export function ScheduleActivityPanel({
           </Fact>
         )}
         <Fact label={texts.prompt}>
-          <span className="whitespace-pre-wrap leading-relaxed">{schedule.promptTemplate}</span>
+          <span className="whitespace-pre-wrap leading-relaxed">
+            <AsWritten text={schedule.promptTemplate ?? ''} />
+          </span>
         </Fact>
       </dl>
       <ActivityLog
@@ -139,7 +142,9 @@ export function ScheduleActivityPanel({
               )}
             </div>
             {run.summary && (
-              <p className="select-text whitespace-pre-wrap break-words leading-relaxed">{run.summary}</p>
+              <p className="select-text whitespace-pre-wrap break-words leading-relaxed">
+                <AsWritten text={run.summary} />
+              </p>
             )}
             {run.errorMessage && (
               <p className="select-text whitespace-pre-wrap break-words text-destructive-text text-xs leading-relaxed">

@@ -90,29 +90,44 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
   );
 }
 
-/** As many as the page lays out at a time. */
-const LINES_IN_PIECE = 500;
-const LINE_HEIGHT = 20;
+/** A longer line is data, and goes on in the next row. */
+const LONGEST_ROW = 10_000;
+/** As much as the page lays out at a time. */
+const ROWS_IN_PIECE = 500;
+const LETTERS_IN_PIECE = 50_000;
+const ROW_HEIGHT = 20;
 
-interface NumberedLines {
-  first: number;
-  lines: readonly string[];
+interface NumberedRows {
+  numbers: readonly string[];
+  rows: readonly string[];
 }
 
-function divideLines(text: string): readonly NumberedLines[] {
-  const lines = text === '' ? [] : text.split('\n');
-  const count = Math.ceil(lines.length / LINES_IN_PIECE);
-  return Array.from({ length: count }, (_piece, index) => {
-    const start = index * LINES_IN_PIECE;
-    return { first: start + 1, lines: lines.slice(start, start + LINES_IN_PIECE) };
-  });
+function divideLines(text: string): readonly NumberedRows[] {
+  const pieces: NumberedRows[] = [];
+  let numbers: string[] = [];
+  let rows: string[] = [];
+  let letters = 0;
+  const endPiece = () => {
+    if (rows.length > 0) pieces.push({ numbers, rows });
+    [numbers, rows, letters] = [[], [], 0];
+  };
+  for (const [index, line] of text === '' ? [] : text.split('\n').entries()) {
+    for (let start = 0; start === 0 || start < line.length; start += LONGEST_ROW) {
+      const row = line.slice(start, start + LONGEST_ROW);
+      numbers.push(start === 0 ? String(index + 1) : '');
+      rows.push(row);
+      letters += row.length;
+      if (rows.length === ROWS_IN_PIECE || letters > LETTERS_IN_PIECE) endPiece();
+    }
+  }
+  endPiece();
+  return pieces;
 }
 
 /** A text as it stands, with its lines numbered. What is out of view isn't laid out. */
 function NumberedText({ text, testid }: { text: string; testid: string }) {
   const pieces = useMemo(() => divideLines(text), [text]);
-  const last = pieces.at(-1);
-  const digits = String(last ? last.first + last.lines.length - 1 : 0).length;
+  const digits = pieces.at(-1)?.numbers.findLast(Boolean)?.length ?? 1;
   return (
     <div
       data-testid={testid}
@@ -121,21 +136,21 @@ function NumberedText({ text, testid }: { text: string; testid: string }) {
       className="min-h-none flex-1 overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
     >
       <div className="flex min-h-full w-max min-w-full flex-col">
-        {pieces.map(({ first, lines }) => (
+        {pieces.map(({ numbers, rows }, index) => (
           <div
-            key={first}
+            key={index}
             className="group flex [content-visibility:auto] last:flex-1"
-            style={{ containIntrinsicHeight: lines.length * LINE_HEIGHT }}
+            style={{ containIntrinsicHeight: rows.length * ROW_HEIGHT }}
           >
             <pre
               aria-hidden
               className="sticky left-0 shrink-0 select-none border-border-subtle border-r bg-card px-item-gap text-right text-muted-foreground group-first:pt-item-gap group-last:pb-item-gap"
               style={{ minWidth: `calc(${digits}ch + 2 * var(--spacing-item-gap))` }}
             >
-              {lines.map((_line, index) => first + index).join('\n')}
+              {numbers.join('\n')}
             </pre>
             <pre className="select-text px-card-compact group-first:pt-item-gap group-last:pb-item-gap">
-              {lines.join('\n')}
+              {rows.join('\n')}
             </pre>
           </div>
         ))}

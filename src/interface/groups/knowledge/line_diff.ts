@@ -59,6 +59,21 @@ export function diffLines(oldText: string, newText: string): DiffRow[] {
   ];
 }
 
+/** More rows one by one would hold up the page. */
+const MOST_ROWS = 2000;
+
+/** The rows as they are drawn: of a long text, what stands together and has the same sign is one. */
+export function joinRows(rows: readonly DiffRow[]): readonly Pick<DiffRow, 'kind' | 'text'>[] {
+  if (rows.length <= MOST_ROWS) return rows;
+  const runs: { kind: DiffRow['kind']; lines: string[] }[] = [];
+  for (const { kind, text } of rows) {
+    const last = runs.at(-1);
+    if (last?.kind === kind) last.lines.push(text);
+    else runs.push({ kind, lines: [text] });
+  }
+  return runs.map(({ kind, lines }) => ({ kind, text: lines.join('\n') }));
+}
+
 export function countDiffChanges(rows: readonly DiffRow[]): { added: number; removed: number } {
   const count = (wanted: DiffRow['kind']) => rows.filter(({ kind }) => kind === wanted).length;
   return { added: count('add'), removed: count('remove') };

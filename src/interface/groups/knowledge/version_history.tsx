@@ -6,10 +6,11 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
+import { AsWritten } from '../../rich_content/as_written';
 import { appLocale } from '../../texts/active_locale';
 import { type KnowledgeTexts, useKnowledgeTexts } from './knowledge_texts';
 import { originText, originVariant, readKind, readLoadMode } from './knowledge_words';
-import { countDiffChanges, type DiffRow, diffLines } from './line_diff';
+import { countDiffChanges, type DiffRow, diffLines, joinRows } from './line_diff';
 
 const pad = (value: number) => String(value).padStart(2, '0');
 
@@ -81,7 +82,7 @@ function VersionDiff({ version, previous }: VersionDiffProps) {
         <p className="text-muted-foreground text-xs">{texts.unchanged}</p>
       ) : (
         <div className="min-h-editor-sm flex-1 select-text overflow-auto rounded-lg border border-border-subtle bg-card py-stack font-mono text-2xs leading-relaxed">
-          {rows.map(({ kind, text }, index) => (
+          {joinRows(rows).map(({ kind, text }, index) => (
             <div
               key={index}
               data-diff-kind={kind}
@@ -90,7 +91,9 @@ function VersionDiff({ version, previous }: VersionDiffProps) {
               <span aria-hidden className="w-3 shrink-0 select-none">
                 {ROW_LOOKS[kind].sign}
               </span>
-              <span className="min-w-none flex-1 whitespace-pre-wrap break-all">{text || ' '}</span>
+              <span className="min-w-none flex-1 whitespace-pre-wrap break-all">
+                <AsWritten text={text || ' '} />
+              </span>
             </div>
           ))}
         </div>

@@ -50,7 +50,8 @@ export const argumentOrUri =
 export const addressOrUri =
   (names: string): ReadTarget =>
   (call) =>
-    truncateValue(showName(beginningOf(stripUriScheme(String(pickArgument(call, names) ?? ''))))) || uriTail(call.input);
+    truncateValue(showName(beginningOf(stripUriScheme(String(pickArgument(call, names) ?? ''))))) ||
+    uriTail(call.input);
 
 /** The list among the arguments, when it has elements. */
 export function listArgument({ input }: DescribedCall, name: string): readonly unknown[] | undefined {

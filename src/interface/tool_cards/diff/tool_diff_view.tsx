@@ -4,6 +4,7 @@ import type { DiffRow } from '../../../shared/api/sessions/types';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
+import { AsWritten } from '../../rich_content/as_written';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
@@ -189,7 +190,9 @@ const DiffLine = memo(function DiffLine({ row, html }: { row: FoldedRow; html?: 
       {blankLines ? (
         <code className="tool-diff-fold">{inLocale(blankLinesText(blankLines))}</code>
       ) : html === undefined ? (
-        <code>{row.text}</code>
+        <code>
+          <AsWritten text={row.text} />
+        </code>
       ) : (
         <code dangerouslySetInnerHTML={{ __html: html }} />
       )}
