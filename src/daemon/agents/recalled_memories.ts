@@ -41,9 +41,11 @@ export function searchMemories<Memory extends AgentMemory>(
   query: string,
   first: number,
 ): { found: Memory[]; total: number; next?: number } {
-  const words = query.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  const holdsOne = ({ content }: Memory) =>
-    words.length === 0 || words.some((word) => content.toLowerCase().includes(word));
+  const words = [...new Set(query.toLowerCase().match(/[\p{L}\p{N}]+/gu))];
+  const holdsOne = ({ content }: Memory) => {
+    const text = content.toLowerCase();
+    return words.length === 0 || words.some((word) => text.includes(word));
+  };
   const fitting = memories.toReversed().filter(holdsOne);
   const start = Math.max(0, first - 1);
   let room = LONGEST_LIST;

@@ -8,11 +8,11 @@ import type { Compaction, SessionHistory, StoredMessage } from '../sessions/sess
 const SCRIPT_INSTRUCTION_TOKENS = 420;
 const FRAMING_TOKENS_PER_MESSAGE = 4;
 const TOKENS_PER_ATTACHMENT = 800;
-const CJK_CHARACTERS = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g;
+const CJK_CHARACTERS = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+/g;
 
 /** A rough count: one token for a Chinese character, one for four others. */
 export function estimateTokens(text: string): number {
-  const wide = text.match(CJK_CHARACTERS)?.length ?? 0;
+  const wide = text.length - text.replace(CJK_CHARACTERS, '').length;
   return wide + Math.ceil((text.length - wide) / 4);
 }
 

@@ -24,20 +24,20 @@ function linesOf(text: string): Lines {
 
 /** The rows near a change, each piece below its place in both versions. */
 function cutIntoHunks(rows: readonly DiffRow[]): DiffRow[] {
-  const changes = rows.flatMap(({ kind }, index) => (kind === 'context' ? [] : [index]));
-  const hunks: DiffRow[][] = [];
-  let end = -1;
-  for (const change of changes) {
-    const start = Math.max(0, change - SURROUNDINGS);
-    if (start > end) hunks.push([]);
-    const next = change + SURROUNDINGS + 1;
-    hunks.at(-1)?.push(...rows.slice(Math.max(start, end), next));
-    end = next;
+  const places: { start: number; end: number }[] = [];
+  for (const [index, { kind }] of rows.entries()) {
+    if (kind === 'context') continue;
+    const start = Math.max(0, index - SURROUNDINGS);
+    const end = index + SURROUNDINGS + 1;
+    const last = places.at(-1);
+    if (last && start <= last.end) last.end = end;
+    else places.push({ start, end });
   }
-  return hunks.flatMap((hunk): DiffRow[] => {
+  return places.flatMap(({ start, end }): DiffRow[] => {
+    const hunk = rows.slice(start, end);
     const side = (name: 'oldLine' | 'newLine') => {
-      const numbers = hunk.flatMap((row) => row[name] ?? []);
-      return `${numbers[0] ?? 0},${numbers.length}`;
+      const ofSide = hunk.filter((row) => row[name] !== undefined);
+      return `${ofSide[0]?.[name] ?? 0},${ofSide.length}`;
     };
     return [{ kind: 'hunk', text: `@@ -${side('oldLine')} +${side('newLine')} @@` }, ...hunk];
   });
