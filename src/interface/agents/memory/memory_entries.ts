@@ -42,6 +42,8 @@ const TOOL_REFERENCE = /[`[(](?:工具|技能|tool|skill)?[:：]?\s*([\w@.-]+)[`
 const CONTRIBUTIONS = [0.92, 0.85, 0.78, 0.7, 0.62, 0.55, 0.48, 0.4, 0.35, 0.3, 0.25];
 const LAST_CONTRIBUTION = 0.2;
 const DEFAULT_SCORE = 0.85;
+/** The text below them holds all. */
+const MOST_STEPS = 100;
 
 /** The memory's category, by its stored Chinese name. */
 function classifyMemoryCategory(content: string): string {
@@ -55,7 +57,7 @@ function extractMemoryKeySteps(content: string): MemoryKeyStep[] {
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean);
-  const steps = lines.flatMap((line) => STEP_MARKER.exec(line)?.[1]?.trim() || []);
+  const steps = lines.flatMap((line) => STEP_MARKER.exec(line)?.[1]?.trim() || []).slice(0, MOST_STEPS);
   const [first] = lines;
   if (steps.length === 0 && first) {
     const step = first.length > 60 ? `${first.slice(0, 58)}…` : first;
