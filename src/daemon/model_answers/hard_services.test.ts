@@ -583,17 +583,23 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
   expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
 });
 
-test('a question that comes at a bad moment is asked once more', async () => {
+const yes = `data: {"choices":[{"index":0,"delta":{"content":"Yes."},"finish_reason":"stop"}]}\n\n`;
+const breakOff = (response: ServerResponse, text: string) =>
+  response.writeHead(200).write(text, () => response.socket?.end());
+
+test.each<[string, number, (response: ServerResponse) => unknown]>([
+  ['refuses it', 2, (response) => response.writeHead(503, { 'retry-after': '1' }).end()],
+  ['breaks off before a word', 2, (response) => breakOff(response, ': ')],
+  ['breaks off after the first words', 1, (response) => breakOff(response, yes)],
+])('the user reads one answer when a service %s, after %i requests', async (_case, most, fail) => {
   let questions = 0;
   await addOddService((response, { method }) => {
     if (method === 'POST') questions += 1;
-    if (method !== 'POST' || questions === 1) return response.writeHead(503, { 'retry-after': '1' }).end();
-    const choice = { index: 0, delta: { content: 'Yes.' }, finish_reason: 'stop' };
-    response.writeHead(200, { 'content-type': 'text/event-stream' });
-    response.end(`data: ${JSON.stringify({ choices: [choice] })}\n\ndata: [DONE]\n\n`);
+    if (method !== 'POST' || questions === 1) return fail(response);
+    response.writeHead(200, { 'content-type': 'text/event-stream' }).end(`${yes}data: [DONE]\n\n`);
   });
   expect(answerOf(await chat(await openSession(), 'Odd', 'Hello'))).toBe('Yes.');
-  expect(questions).toBe(2);
+  expect(questions).toBe(most);
 });
 
 test('a proxy that gives no connection is named in place of the service, without its password', async () => {

@@ -93,8 +93,8 @@ const USUAL_WAIT = 2;
 
 /** After how many seconds a request is sent once more; null where something else is more likely to help. */
 function waitFor(reply: ModelReply, { isLast, hasDoubts }: Question): number | null {
-  if (reply.kind !== 'failed' || !reply.mayPass || !isLast || (hasDoubts && mayHelp('words', reply)))
-    return null;
+  if (reply.kind === 'answered' || !reply.mayPass || !isLast) return null;
+  if (hasDoubts && mayHelp('words', reply)) return null;
   const { waitSeconds = USUAL_WAIT } = reply;
   return waitSeconds < LONGEST_WAIT ? waitSeconds : USUAL_WAIT;
 }

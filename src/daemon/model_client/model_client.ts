@@ -148,11 +148,11 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   for (const reason of [error, error instanceof Error && error.cause]) {
     if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
   }
-  const mayPass = APICallError.isInstance(error) && error.isRetryable;
+  const mayPass = !hasSpoken && APICallError.isInstance(error) && error.isRetryable;
   if (APICallError.isInstance(error) && error.statusCode !== undefined) {
     const { statusCode: status, responseBody: body, responseHeaders, message } = error;
     // A request that began well and failed later has lost its connection.
-    if (status === 200) return { kind: 'cut', hasSpoken };
+    if (status === 200) return { kind: 'cut', hasSpoken, mayPass };
     const refusal = readRefusal(status, body, responseHeaders?.['retry-after']);
     return { ...refusal, hasSpoken, detail: refusal.detail || message, mayPass };
   }
