@@ -554,6 +554,14 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
       ),
   ],
   [
+    'until when to wait',
+    'Odd has too many requests at the moment. Try again in 30 minutes. (429: Slow down)',
+    (response) => {
+      const end = new Date(Date.now() + 30 * 60_000).toUTCString();
+      response.writeHead(429, { 'retry-after': end }).end('{"error":{"message":"Slow down"}}');
+    },
+  ],
+  [
     'a server that still loads its model',
     'Odd is not ready yet. Try again in a moment. (503: Loading model)',
     (response) => response.writeHead(503).end('{"error":{"message":"Loading model"}}'),

@@ -27,7 +27,6 @@ import type {
   ModelReply,
   ModelRequest,
   ServiceFailure,
-  ServiceRefusal,
   ServiceTokens,
   Shortfall,
 } from './model_request';
@@ -85,10 +84,11 @@ function readAnswers(
   };
 }
 
-function readRefusal(status: number, body = '', retryAfter: string | null = null): ServiceRefusal {
-  const waitSeconds = Math.ceil(Number(retryAfter)) || undefined;
-  const detail = reasonIn(body) || plainReason(body);
-  return { kind: 'failed', hasSpoken: false, status, detail, code: codesIn(body), waitSeconds };
+/** How long a service asks its callers to wait: it tells milliseconds, seconds, or the date when that is over. */
+function readWaitSeconds(headers: Readonly<Record<string, string>> = {}): number | undefined {
+  const { 'retry-after-ms': exact = '', 'retry-after': after = '' } = headers;
+  const told = [parseFloat(exact) / 1000, parseFloat(after), (Date.parse(after) - Date.now()) / 1000];
+  return told.find((seconds) => seconds >= 0);
 }
 
 function offerTools({ functions, protocol }: ModelRequest) {
@@ -150,11 +150,12 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   }
   const mayPass = !hasSpoken && APICallError.isInstance(error) && error.isRetryable;
   if (APICallError.isInstance(error) && error.statusCode !== undefined) {
-    const { statusCode: status, responseBody: body, responseHeaders, message } = error;
+    const { statusCode: status, responseBody: body = '', responseHeaders, message } = error;
     // A request that began well and failed later has lost its connection.
     if (status === 200) return { kind: 'cut', hasSpoken, mayPass };
-    const refusal = readRefusal(status, body, responseHeaders?.['retry-after']);
-    return { ...refusal, hasSpoken, detail: refusal.detail || message, mayPass };
+    const detail = reasonIn(body) || plainReason(body) || message;
+    const waitSeconds = readWaitSeconds(responseHeaders);
+    return { kind: 'failed', hasSpoken, status, detail, code: codesIn(body), mayPass, waitSeconds };
   }
   if (error instanceof Error) {
     if (JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)) {

@@ -230,7 +230,9 @@ interface ModelNames {
 function describeWait(seconds: number | undefined): string {
   if (!seconds) return inSystemLanguage({ zh: '稍后', en: 'later' });
   const format = new Intl.RelativeTimeFormat(inSystemLanguage({ zh: 'zh-CN', en: 'en-US' }));
-  return seconds > 120 ? format.format(Math.ceil(seconds / 60), 'minute') : format.format(seconds, 'second');
+  return seconds > 120
+    ? format.format(Math.ceil(seconds / 60), 'minute')
+    : format.format(Math.ceil(seconds), 'second');
 }
 
 /** The failure in words for the user; the service's own follow where it has any. */
@@ -242,7 +244,7 @@ export function describeFailure({ accounts, ...failure }: ServiceFailure, names:
     .replace('{provider}', names.provider)
     .replace('{model}', names.model)
     .replace('{address}', 'address' in failure ? failure.address : '')
-    .replace('{when}', describeWait(failure.kind === 'failed' ? failure.waitSeconds : undefined));
+    .replace('{when}', describeWait(failure.waitSeconds));
   const reasons = failure.kind === 'failed' ? [failure.status, failure.detail.trim()].filter(Boolean) : [];
   return reasons.length > 0 ? `${text} (${reasons.join(': ')})` : text;
 }
