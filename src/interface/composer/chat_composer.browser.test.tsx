@@ -280,23 +280,50 @@ describe('attachments', () => {
   });
 });
 
-it('edits a long text, which it holds in pieces, across their edges', async () => {
-  const lines = Array.from({ length: 3000 }, (_, index) => `line ${index}\n`).join('');
-  await show({ parts: [text(lines)] });
-  const pieces = () => [...field().element().querySelectorAll('[data-piece]')];
-  const first = pieces()[0]?.textContent ?? '';
-  const before = (count: number) => lines.slice(0, first.length - count);
-  const behind = lines.slice(first.length);
-  expect([pieces().length > 3, first.endsWith('\n')]).toEqual([true, true]);
-  getSelection()?.collapse(pieces()[1]?.firstChild ?? null, 0);
-  await sendKey('{Backspace}{Backspace}X{Shift>}{Enter}{/Shift}Y');
-  expect(draft()).toBe(`${before(2)}X\nY${behind}`);
-  await sendKey('{ArrowLeft}{ArrowLeft}Z{Delete}');
-  expect(draft()).toBe(`${before(2)}XZY${behind}`);
-  await sendKey('{Control>}a{/Control}short');
-  expect([draft(), field().element().tagName]).toEqual(['short', 'TEXTAREA']);
-  await sendKey('{Control>}z{/Control}');
-  expect(draft()).toBe(`${before(2)}XZY${behind}`);
+describe('a long text, which the field holds in paragraphs', () => {
+  const lines = Array.from({ length: 12_000 }, (_, index) => `line ${index}\n`).join('');
+  const paragraphs = () => [...field().element().querySelectorAll('[data-text-slot]')];
+  /** The first line of the second paragraph. */
+  const edge = () => (paragraphs()[0]?.textContent?.length ?? 0) + 1;
+  const startAtEdge = async () => {
+    await show({ parts: [text(lines)] });
+    expect(paragraphs().length).toBeGreaterThan(20);
+    getSelection()?.collapse(paragraphs()[1]?.firstChild ?? null, 0);
+  };
+
+  it('is edited across their edges', async () => {
+    await startAtEdge();
+    const before = lines.slice(0, edge() - 2);
+    const behind = lines.slice(edge());
+    await sendKey('{Backspace}{Backspace}X{Shift>}{Enter}{/Shift}Y');
+    expect(draft()).toBe(`${before}X\nY${behind}`);
+    await sendKey('{ArrowLeft}{ArrowLeft}Z{Delete}');
+    expect(draft()).toBe(`${before}XZY${behind}`);
+    await sendKey('{Control>}a{/Control}short');
+    expect([draft(), field().element().tagName]).toEqual(['short', 'TEXTAREA']);
+    await sendKey('{Control>}z{/Control}');
+    expect(draft()).toBe(`${before}XZY${behind}`);
+  });
+
+  it.each([
+    ['{ArrowLeft}', (at: number) => at - 1],
+    ['{ArrowUp}', (at: number) => lines.lastIndexOf('\n', at - 2) + 1],
+    ['{ArrowUp}{ArrowDown}', (at: number) => at],
+    ['{Control>}{End}{/Control}', () => lines.length],
+    ['{Control>}{End}{/Control}{ArrowLeft}', () => lines.length - 1],
+  ])('is walked through by %s as in a text area', async (keys, target) => {
+    await startAtEdge();
+    const place = target(edge());
+    await sendKey(`${keys}X`);
+    expect([draft().length, draft().indexOf('X')]).toEqual([lines.length + 1, place]);
+  });
+
+  it('is replaced as a whole by an input method', async () => {
+    await startAtEdge();
+    await sendKey('{Control>}a{/Control}');
+    await compose(['n', 'ni'], '你');
+    expect(draft().slice(0, 9)).toBe('你');
+  });
 });
 
 describe('menus', () => {

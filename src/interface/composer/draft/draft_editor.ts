@@ -1,5 +1,4 @@
 import { atom, readonlyType } from 'nanostores';
-import { LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import { createDraftHistory, type EditKind } from './draft_history';
 import {
   applyPlainTextEdit,
@@ -24,6 +23,7 @@ import {
   replaceDraftRange,
   sliceDraft,
 } from './draft_places';
+import { EDITED_AT_ONCE } from './long_drafts';
 
 /** The text field that the page shows. */
 export interface DraftField {
@@ -92,7 +92,7 @@ export function createDraftEditor(
   let copied: { id: string; parts: DraftPart[]; conversation: string } | null = null;
 
   const updateKind = (parts: Draft) => {
-    if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart) || draftLength(parts) > LAID_OUT_AT_ONCE);
+    if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart) || draftLength(parts) > EDITED_AT_ONCE);
   };
 
   /** Parts that come in at a mark push later marks at the same place along; what is typed there leaves them. */

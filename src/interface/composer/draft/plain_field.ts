@@ -1,7 +1,7 @@
-import { LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import type { DraftEditor } from './draft_editor';
 import { composerDraftText, type Draft, textParts } from './draft_parts';
 import { changeBetween, movePlace } from './draft_places';
+import { EDITED_AT_ONCE } from './long_drafts';
 import {
   editKindOf,
   type FieldKeeper,
@@ -60,7 +60,7 @@ export function connectPlainField(
   /** The text area would lay a long text out as a whole, only to make way for the other field. */
   function takeLongText(event: InputEvent): void {
     const text = event.inputType === 'insertFromPaste' ? textOfInput(event) : '';
-    if (text.length <= LAID_OUT_AT_ONCE) return;
+    if (text.length <= EDITED_AT_ONCE) return;
     event.preventDefault();
     const { start, end } = selection();
     editor.replaceRange(start, end, text, 'other');

@@ -1,5 +1,4 @@
 import { atom } from 'nanostores';
-import { divideText, heightOfPiece, LAID_OUT_AT_ONCE } from '../../rich_content/text_pieces';
 import {
   type Draft,
   type DraftAttachmentPart,
@@ -7,7 +6,7 @@ import {
   mergeAdjacentTextParts,
   textParts,
 } from './draft_parts';
-import '../../rich_content/as_written.css';
+import { divideIntoParagraphs } from './long_drafts';
 
 /** The caret can only rest in a text, so an empty one holds this character, which is no part of the draft. */
 const FILLER = '\u200b';
@@ -27,6 +26,8 @@ interface Slot {
   text: string;
   /** The text that the page was given for it. */
   shown: string;
+  /** The line feed that is no part of what is shown, since the next slot begins a line anyway. */
+  lineEnd: '' | '\n';
 }
 
 type Piece = Slot | ChipPlace;
@@ -58,30 +59,25 @@ function divideIntoSlots(text: string, drawn: readonly Slot[]): Slot[] {
     behind.unshift(slot);
     end -= slot.text.length;
   }
-  // Each slot has lines of its own, so one in which no line ends goes on with what follows.
-  if (start < end && !before.at(-1)?.text.endsWith('\n')) start -= before.pop()?.text.length ?? 0;
-  if (start < end && text[end - 1] !== '\n') end += behind.shift()?.text.length ?? 0;
-  const changed = text.slice(start, end);
   const spare = drawn.slice(before.length, drawn.length - behind.length);
-  const texts = changed.length > LAID_OUT_AT_ONCE ? divideText(changed) : changed || !text ? [changed] : [];
-  const between = texts.map((piece, index) => {
+  // Where the line feed between two slots has gone, they are one.
+  if (start < end && before.length === drawn.length && !before.at(-1)?.text.endsWith('\n'))
+    start -= before.pop()?.text.length ?? 0;
+  if (start < end && text[end - 1] !== '\n' && (spare.at(-1)?.text ?? '\n').endsWith('\n'))
+    end += behind.shift()?.text.length ?? 0;
+  const changed = text.slice(start, end);
+  const texts = changed || !text ? divideIntoParagraphs(changed) : [];
+  const between = texts.map((piece, index): Slot => {
     const element = spare[index]?.element ?? makeElement({ textSlot: '' });
-    return { element, text: piece, shown: '' };
+    return { element, text: piece, shown: '', lineEnd: '' };
   });
   return [...before, ...between, ...behind];
 }
 
-/** Beside an attachment it stands in the same line. */
-function layOutAlone({ element, text }: Slot, isAlone: boolean): void {
-  element.className = isAlone ? 'as-written' : '';
-  element.toggleAttribute('data-piece', isAlone);
-  element.style.containIntrinsicBlockSize = isAlone ? heightOfPiece(text) : '';
-}
-
 /**
  * Draws a draft into an editable element: texts and attachments in turn, beginning and ending with a text. Only
- * what differs is touched, so the caret and a composition stay where they are. Of a long text the page lays out only
- * the pieces in view.
+ * what differs is touched, so the caret and a composition stay where they are. A long text stands in paragraphs, since
+ * the browser lays out anew only the one that changes.
  */
 export function createRichDraftView(root: HTMLElement) {
   const chips = atom<readonly ChipPlace[]>([]);
@@ -143,22 +139,38 @@ export function createRichDraftView(root: HTMLElement) {
     return putIntoPage();
   }
 
+  /** Beside an attachment a text stands in the same line. */
+  function isParagraph(index: number): boolean {
+    const around = [pieces[index - 1], pieces[index + 1]].filter((piece) => piece !== undefined);
+    return around.length > 0 && around.every(isSlot);
+  }
+
+  function drawSlot(slot: Slot, index: number): boolean {
+    const { element, text } = slot;
+    const goesOn = isSlot(pieces[index + 1]);
+    const isBlock = isParagraph(index);
+    const endsLine = !goesOn || isBlock || isParagraph(index + 1);
+    slot.lineEnd = goesOn && endsLine && text.endsWith('\n') ? '\n' : '';
+    const own = text.slice(0, text.length - slot.lineEnd.length);
+    // An empty line at the end shows only when something follows it.
+    const isOpen = endsLine && (own === '' || own.endsWith('\n'));
+    slot.shown = isOpen && !isBlock ? own + FILLER : own;
+    element.classList.toggle('block', isBlock);
+    const needsBreak = isOpen && isBlock;
+    const nodeCount = (slot.shown ? 1 : 0) + (needsBreak ? 1 : 0);
+    const isSame = element.childNodes.length === nodeCount && element.textContent === slot.shown;
+    if (isSame && needsBreak === element.lastChild instanceof HTMLBRElement) return false;
+    element.textContent = slot.shown;
+    if (needsBreak) element.append(document.createElement('br'));
+    return true;
+  }
+
   function putIntoPage(): boolean {
     let isTextChanged = false;
     let next = root.firstChild;
     for (const [index, piece] of pieces.entries()) {
       const { element } = piece;
-      if (isSlot(piece)) {
-        const goesOn = isSlot(pieces[index + 1]);
-        // A line feed at the end shows only when something follows it.
-        const needsFiller = !goesOn && (piece.text === '' || piece.text.endsWith('\n'));
-        piece.shown = needsFiller ? piece.text + FILLER : piece.text;
-        if (element.childNodes.length !== 1 || element.textContent !== piece.shown) {
-          element.textContent = piece.shown;
-          isTextChanged = true;
-        }
-        layOutAlone(piece, goesOn && (index === 0 || isSlot(pieces[index - 1])));
-      }
+      if (isSlot(piece) && drawSlot(piece, index)) isTextChanged = true;
       if (element === next) next = next.nextSibling;
       else root.insertBefore(element, next);
     }
@@ -177,7 +189,7 @@ export function createRichDraftView(root: HTMLElement) {
     return mergeAdjacentTextParts(
       pieces.flatMap((piece): DraftPart[] => {
         if (!isSlot(piece)) return [piece.part];
-        if (!isAsDrawn(piece)) piece.text = withoutFiller(piece.element.textContent ?? '');
+        if (!isAsDrawn(piece)) piece.text = withoutFiller(piece.element.textContent ?? '') + piece.lineEnd;
         return textParts(piece.text);
       }),
     );
@@ -220,18 +232,11 @@ export function createRichDraftView(root: HTMLElement) {
     return isSlot(last) ? { node: last.element.firstChild ?? last.element, offset: last.text.length } : null;
   }
 
-  /** The text in which a node stands, as it is in the draft. */
+  /** The text that is shown around a node. */
   const textAround = (node: Node) =>
-    pieces.filter(isSlot).find(({ element }) => element.contains(node))?.text ?? null;
+    withoutFiller(pieces.filter(isSlot).find(({ element }) => element.contains(node))?.shown ?? '');
 
-  /** A key that leads out of a piece finds nothing in one that isn't laid out, and would delete or pass all of it. */
-  function layOutAround(node: Node): void {
-    const at = pieces.findIndex(({ element }) => element.contains(node));
-    for (const [index, { element }] of pieces.entries())
-      element.toggleAttribute('data-near', at >= 0 && Math.abs(index - at) <= 1);
-  }
-
-  return { chips, draw, read, placeOf, pointAt, textAround, layOutAround };
+  return { chips, draw, read, placeOf, pointAt, textAround };
 }
 
 export type RichDraftView = ReturnType<typeof createRichDraftView>;

@@ -82,7 +82,6 @@ export function connectRichField(
     const point = view.pointAt(place);
     // Setting it would also take the focus.
     if (!point || document.activeElement !== element) return;
-    view.layOutAround(point.node);
     document.getSelection()?.collapse(point.node, point.offset);
     revealCaret();
   }
@@ -147,8 +146,9 @@ export function connectRichField(
     editor.startComposition();
     // An input method replaces only text: what is selected beyond one text goes first, in the same step.
     const { start, end } = selection();
-    if (sliceDraft(shown, start, end).some(isAttachmentDraftPart))
-      editor.replaceRange(start, end, '', 'deleting');
+    const { anchorNode, focusNode } = document.getSelection() ?? {};
+    const isInOneText = anchorNode instanceof Text && anchorNode === focusNode;
+    if (start !== end && !isInOneText) editor.replaceRange(start, end, '', 'deleting');
     isComposing = true;
   }
 
@@ -223,13 +223,7 @@ export function connectRichField(
     if (isTaken) event.preventDefault();
   }
 
-  function followCaret(): void {
-    const node = document.getSelection()?.focusNode;
-    if (node && element.contains(node)) view.layOutAround(node);
-  }
-
   const options = { signal: listening.signal };
-  document.addEventListener('selectionchange', followCaret, options);
   element.addEventListener('beforeinput', edit, options);
   element.addEventListener('input', (event) => !isComposing && read(event), options);
   element.addEventListener('compositionstart', startComposition, options);
