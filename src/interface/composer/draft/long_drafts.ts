@@ -1,7 +1,7 @@
 import { limitText } from '../../stores/limited_text';
 
 /** What the browser edits in one piece without anybody noticing. */
-export const EDITED_AT_ONCE = 100_000;
+export const EDITED_AT_ONCE = 50_000;
 const PARAGRAPH = 4000;
 
 /** Parts a long text at its line feeds; only a line that is long itself is cut. */

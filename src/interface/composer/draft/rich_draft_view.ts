@@ -1,4 +1,5 @@
 import { atom } from 'nanostores';
+import { heightOfPiece } from '../../rich_content/text_pieces';
 import {
   type Draft,
   type DraftAttachmentPart,
@@ -69,6 +70,10 @@ function divideIntoSlots(text: string, drawn: readonly Slot[]): Slot[] {
   const texts = changed || !text ? divideIntoParagraphs(changed) : [];
   const between = texts.map((piece, index): Slot => {
     const element = spare[index]?.element ?? makeElement({ textSlot: '' });
+    if (texts.length > 1) {
+      element.style.contentVisibility = 'auto';
+      element.style.containIntrinsicBlockSize = heightOfPiece(piece);
+    }
     return { element, text: piece, shown: '', lineEnd: '' };
   });
   return [...before, ...between, ...behind];
@@ -83,6 +88,7 @@ export function createRichDraftView(root: HTMLElement) {
   const chips = atom<readonly ChipPlace[]>([]);
   /** The texts and chips in the order of the page. */
   let pieces: Piece[] = [];
+  let waiting: number | null = null;
 
   /** Answers whether a text had to be changed, which moves a caret in it. */
   function draw(parts: Draft): boolean {
@@ -132,11 +138,26 @@ export function createRichDraftView(root: HTMLElement) {
     }
 
     pieces = newPieces;
+    waiting ??= requestIdleCallback(layOutMore);
     const drawn = chips.get();
     if (newChips.length !== drawn.length || newChips.some((chip, index) => chip !== drawn[index])) {
       chips.set(newChips);
     }
     return putIntoPage();
+  }
+
+  /**
+   * A million letters at once would take the page a second. Until all are laid out, keys may find nothing beyond those
+   * in view.
+   */
+  function layOutMore(idle: IdleDeadline): void {
+    const hidden = pieces.filter(({ element }) => element.style.contentVisibility !== '');
+    do {
+      const element = hidden.pop()?.element;
+      element?.removeAttribute('style');
+      element?.getBoundingClientRect();
+    } while (hidden.length > 0 && idle.timeRemaining() > 0);
+    waiting = hidden.length > 0 ? requestIdleCallback(layOutMore) : null;
   }
 
   /** Beside an attachment a text stands in the same line. */
@@ -236,7 +257,9 @@ export function createRichDraftView(root: HTMLElement) {
   const textAround = (node: Node) =>
     withoutFiller(pieces.filter(isSlot).find(({ element }) => element.contains(node))?.shown ?? '');
 
-  return { chips, draw, read, placeOf, pointAt, textAround };
+  const disconnect = () => cancelIdleCallback(waiting ?? 0);
+
+  return { chips, draw, read, placeOf, pointAt, textAround, disconnect };
 }
 
 export type RichDraftView = ReturnType<typeof createRichDraftView>;

@@ -254,6 +254,7 @@ export function connectRichField(
     disconnect() {
       listening.abort();
       stopDrawing();
+      view.disconnect();
       detach();
       if (isComposing) editor.endComposition();
       if (document.activeElement === element) editor.passCaretOn(caret());
