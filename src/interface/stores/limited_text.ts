@@ -1,6 +1,6 @@
 /** The first code units of a text, without the half of a character that the cut would leave. */
 export function limitText(text: string, maxLength: number): string {
-  return text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '');
+  return text.length <= maxLength ? text : text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '');
 }
 
 /** More than a line comes from. What it is made of may be a whole document. */
