@@ -24,7 +24,7 @@ const OWN_LINE = /^(?!1[.)]\s)\S/;
 /** An entry whose number is its own: before each of its entries a list may also say "1.". */
 const NUMBERED_ENTRY = /^(?:[-*+]|(?!1[.)])\d{1,9}[.)])\s/;
 /** Neither begins nor ends anything but a paragraph. */
-const TEXT_LINE = /^(?!\d{1,9}[.)]\s)[^\s\-*+=_#>|`~$<\\:]/;
+const TEXT_LINE = /^(?!\d{1,9}[.)]\s)[^\s\-*+=_#>|`~<\\:]/;
 /** The line below a table's head, or HTML: they end at a blank line alone. */
 const INDIVISIBLE = /^(?=.*\|)[\s|:-]+$|^\s*<[a-z/!]/i;
 

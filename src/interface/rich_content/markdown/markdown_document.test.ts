@@ -103,6 +103,7 @@ test.each([
   ['a list with room in it', `1. first\n\n${repeat((number) => `${number + 1}. entry`)}`, 8],
   ['a list that counts for itself', repeat(() => '1. entry'), 1],
   ['code in a list', `- Run:\n\n  \`\`\`sh\n${repeat((number) => `- ${number}`)}\n  \`\`\``, 1],
+  ['formulas', repeat((number) => `$$\nx_{${number}}\n$$`), 24],
   ['a table', `a | b\n--|--\n${repeat((number) => `${number} | x`)}`, 1],
 ])('reads %s in pieces as it would as a whole', (_what, text, count) => {
   const wordsOf = (nodes: MarkdownNodes) =>
