@@ -17,6 +17,7 @@ import { handFocusTo } from '../../design/focus_handover';
 import { useLeaveQuestion } from '../../design/leave_question';
 import { mergeClasses } from '../../design/merge_classes';
 import { Textarea } from '../../design/textarea';
+import { beginningOf } from '../../stores/limited_text';
 import { useMessages } from '../../texts/message_formatter';
 import { isComposingKey } from '../draft/text_fields';
 import { createQueueTray, type QueueResumeContext, type QueueScope, type QueueTray } from './queue_tray';
@@ -126,6 +127,7 @@ interface QueueRowProps {
 function QueueRow({ tray, items, index, item, isBusy, isFrozen, onEmptied }: QueueRowProps) {
   const t = useMessages();
   const { queueItemId = '', content = '', attachmentIds, holdReason, degradedFromSteer } = item;
+  const preview = beginningOf(content);
   const isDelivering = item.status === 'delivering';
   const isDisabled = isBusy || isDelivering;
   const reason = isFrozen ? '' : describeHoldReason(holdReason, t);
@@ -172,10 +174,10 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen, onEmptied }: Que
           </Badge>
         )}
         <span
-          title={content}
-          className={mergeClasses('min-w-none flex-1 truncate', !content.trim() && 'text-muted-foreground')}
+          title={preview}
+          className={mergeClasses('min-w-none flex-1 truncate', !preview && 'text-muted-foreground')}
         >
-          {content.trim() || t('chat.queueEmptyPreview')}
+          {preview || t('chat.queueEmptyPreview')}
         </span>
         {!!attachmentIds?.length && (
           <Badge size="2xs" variant="secondary">

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { CornerDownRight, Paperclip } from 'lucide-react';
 import { Badge } from '../../design/badge';
+import { beginningOf } from '../../stores/limited_text';
 import { pendingSteerStore } from '../../stores/pending_steer_store';
 import { useMessages } from '../../texts/message_formatter';
 import { waitingPanelClass } from './waiting_panel';
@@ -31,10 +32,10 @@ export function PendingSteerBar({ sessionId }: { sessionId: string }) {
             key={steerId}
             data-testid={`pending-steer-item-${steerId}`}
             data-steer-id={steerId}
-            title={[content, ...fileNames].join('\n')}
+            title={[beginningOf(content), ...fileNames].join('\n')}
             className="truncate pl-section text-sm"
           >
-            {content}
+            {beginningOf(content)}
             {fileNames.length > 0 && (
               <span className="text-muted-foreground text-xs">
                 {' '}
