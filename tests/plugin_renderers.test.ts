@@ -323,6 +323,18 @@ it('runs no page that reaches the network beside one that knows files', async ()
   await closeTabs();
 });
 
+it('shows other pages while the script of one never ends, and that one once it is mended', async () => {
+  const busy = await showFile('busy.html', '<h1>Busy</h1>');
+  await busy.evaluate(() => {
+    setTimeout(() => {
+      for (;;);
+    });
+  });
+  await showFile('other.html', '<h1>Other</h1>');
+  await showFile('busy.html', '<h1>Mended</h1>');
+  await closeTabs();
+});
+
 it('goes on after a press in a PDF, whose viewer no message may reach', async () => {
   const { page } = application;
   const project = await page.evaluate(async () => (await window.reraviziVesktop.listProjects())[0]);

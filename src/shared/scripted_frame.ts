@@ -1,8 +1,11 @@
 /**
  * The address at which a window's frames find the page that takes in whatever may run scripts. Only the host answers
- * there. A frame that showed the file itself could not load itself anew.
+ * there. A frame that showed the file itself could not load itself anew. The browser gives each name a process.
  */
-export const SCRIPTED_FRAME_ADDRESS = 'http://scripted-frame.localhost/';
+export const scriptedFrameAddress = (name: string): string => `http://scripted-frame-${name}.localhost/`;
+
+export const isScriptedFrameAddress = (url: string): boolean =>
+  /^http:\/\/scripted-frame-[\w-]+\.localhost\/$/.test(url);
 
 /**
  * Fired on a frame's element in the window when the page in it has the focus without a press of the user's in it. Who

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { FrameNavigationEvent } from '../../platform/frame_navigation_event';
 import type { PagePort } from '../../platform/page_port';
 import type { WindowPort } from '../../platform/window_port';
-import { SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
+import { isScriptedFrameAddress, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
 import { withoutAddressDetails } from '../common/proxy_credentials';
@@ -36,7 +36,7 @@ function reloadAfterCrash(page: PagePort): void {
 
 /** Gives a frame that may run scripts the page that takes them in; answers whether it asked for that. */
 function showScriptedFrame(page: PagePort, event: FrameNavigationEvent, url: string): boolean {
-  if (!url.startsWith(SCRIPTED_FRAME_ADDRESS) || !page.url.startsWith('file:')) return false;
+  if (!isScriptedFrameAddress(url) || !page.url.startsWith('file:')) return false;
   event.showFile(fileURLToPath(new URL(SCRIPTED_FRAME_FILE, page.url)));
   return true;
 }

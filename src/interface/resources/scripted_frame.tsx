@@ -1,15 +1,23 @@
 import { Keyboard } from 'lucide-react';
-import { type ComponentProps, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
-import { FRAME_USE_EVENT, SCRIPTED_FRAME_ADDRESS, SCRIPTED_FRAME_FILE } from '../../shared/scripted_frame';
+import { FRAME_USE_EVENT, SCRIPTED_FRAME_FILE, scriptedFrameAddress } from '../../shared/scripted_frame';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { useInLocale } from '../texts/bilingual_text';
 import { FrameFocus } from './frame_focus';
 
-const findShell = () =>
+const findShell = (name: string) =>
   document.baseURI.startsWith('file:')
-    ? SCRIPTED_FRAME_ADDRESS
+    ? scriptedFrameAddress(name)
     : new URL(`${import.meta.env?.BASE_URL ?? './'}${SCRIPTED_FRAME_FILE}`, document.baseURI).href;
 /** The frame's word that it has loaded and waits for the page to show. */
 const EMPTY_MESSAGE = 'tessarin-scripted-frame-empty';
@@ -20,6 +28,8 @@ interface ScriptedFrameProps
   extends Omit<ComponentProps<'iframe'>, 'src' | 'srcDoc' | 'sandbox' | 'onLoad' | 'ref'> {
   title: string;
   html: string;
+  /** Nobody knows the page's scripts: while they are busy, other pages go on. This takes the memory of a process. */
+  isAlone?: boolean;
   ref?: Ref<HTMLIFrameElement | null>;
   /** The page is about to come into the frame, for the first time or because it loads itself anew. */
   onOpening?(): void;
@@ -40,7 +50,18 @@ export function tellPagesOfSight(holder: Element, isSeen: boolean): void {
  * the frame or given as a blob, it would have the window's policy, which lets no script run but the window's own. So a
  * page with an address of its own takes it in, and does so again when the page loads itself anew.
  */
-export function ScriptedFrame({ html, onOpening, onUse, onLoad, title, ref, ...rest }: ScriptedFrameProps) {
+export function ScriptedFrame({
+  html,
+  isAlone = false,
+  onOpening,
+  onUse,
+  onLoad,
+  title,
+  ref,
+  ...rest
+}: ScriptedFrameProps) {
+  // Another for each page: one that is busy for good may have been mended.
+  const ownName = useMemo(() => html && crypto.randomUUID(), [html]);
   const frame = useRef<HTMLIFrameElement>(null);
   const filledFrame = useRef<HTMLIFrameElement>(null);
   const inLocale = useInLocale();
@@ -99,7 +120,7 @@ export function ScriptedFrame({ html, onOpening, onUse, onLoad, title, ref, ...r
       // Another page comes in another frame.
       key={html}
       title={title}
-      src={findShell()}
+      src={findShell(isAlone ? ownName : 'shared')}
       sandbox="allow-scripts"
       // The page may have the focus when the user gives it; see `FrameFocus`.
       allow="focus-without-user-activation 'none'"

@@ -81,6 +81,7 @@ function LocalPage({ target, path, title, isShown }: LocalPageProps) {
       title={title}
       data-testid="plugin-renderer-local-html-iframe"
       data-loaded
+      isAlone
       html={page.html}
     />
   );
