@@ -59,6 +59,11 @@ describe('a text', () => {
     expect(redactSecrets(text)).toBe(redacted);
   });
 
+  it('hides a cookie whatever its length', () => {
+    const cookie = `${'long_name_'.repeat(200)}=1`;
+    expect(redactSecrets(`Cookie: ${cookie}`)).toBe('Cookie: [REDACTED]');
+  });
+
   it.each([1, 2, 3])('hides a password in JSON that stands in JSON %i times', (depth) => {
     const text = nested({ password: 'a "quoted\\" \\', name: 'Ann' }, depth);
     const redacted = redactSecrets(text);

@@ -37,7 +37,8 @@ const rules: readonly RegExp[] = [
   ),
 
   rule(`cookie${quote}${separator}`, String.raw`(?:${quotedText}|\[[^\]]*\]?)`),
-  rule(`cookie${separator}`, String.raw`(?=.{0,1000}[=\d]).+`),
+  // What is longer than any sentence is hidden as well: a line may be full of cookies, and each would read all of it.
+  rule(`cookie${separator}`, String.raw`(?=.{0,999}[=\d]|.{1000}).+`),
   rule('[?&](?:key|api[_-]key|access[_-]token|token|secret|password)=', String.raw`(?:(?!${quote})[^&\s])+`),
 ];
 
