@@ -62,6 +62,7 @@ test('a search names each site once', () => {
 test('values fit on one line', () => {
   expect(truncateValue('a\r\n\tb')).toBe('a b');
   expect(truncateValue('x'.repeat(61))).toBe(`${'x'.repeat(60)}…`);
+  expect(truncateValue(`echo safe${'\n'.repeat(3000)}rm -rf`)).toBe('echo safe …');
   expect(truncateValue({ title: 'a' })).toBe('{"title":"a"}');
   expect(uriTail({ uri: `attachment://${uuid}` })).toBe('0a1b2c3d…89ab');
   expect(uriTail({ uri: 'file://a/b/' })).toBe('b');

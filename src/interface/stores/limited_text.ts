@@ -6,5 +6,8 @@ export function limitText(text: string, maxLength: number): string {
 /** More than a line comes from. What it is made of may be a whole document. */
 const READ_LENGTH = 2000;
 
-/** As much of a text as a line that is made from it can come from. */
-export const beginningOf = (text: string): string => limitText(text.trimStart(), READ_LENGTH);
+/** As much of a text as a line that is made from it can come from. Its end says that more follows, also after blanks. */
+export function beginningOf(text: string): string {
+  const whole = text.trim();
+  return whole.length > READ_LENGTH ? `${limitText(whole, READ_LENGTH)}…` : whole;
+}
