@@ -5,11 +5,14 @@ const MAX_LENGTH = 60_000;
 /** Some texts keep the rules of a language busy for minutes. */
 const LONGEST_MS = 5000;
 
-let worker: Worker | undefined;
+const startWorker = () => new Worker(new URL('./highlight_worker.ts', import.meta.url), { type: 'module' });
+
+// It takes longer to start than a conversation to open, so it doesn't wait for the first code.
+let worker: Worker | undefined = startWorker();
 let lastAnswer: Promise<unknown> = Promise.resolve();
 
 function ask(question: HighlightQuestion): Promise<string> {
-  worker ??= new Worker(new URL('./highlight_worker.ts', import.meta.url), { type: 'module' });
+  worker ??= startWorker();
   const asked = worker;
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
