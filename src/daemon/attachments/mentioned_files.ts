@@ -41,25 +41,38 @@ function readNames(folder: string): readonly Name[] {
   }
 }
 
+interface Disk {
+  readNames(folder: string): readonly Name[];
+  isFile(path: string): boolean;
+}
+
+/** Answers the same path a second time without reading anew. */
+function readOnce<Answer>(read: (path: string) => Answer): (path: string) => Answer {
+  const known = new Map<string, Answer>();
+  return (path) => {
+    const answer = known.get(path) ?? read(path);
+    known.set(path, answer);
+    return answer;
+  };
+}
+
 const longestOf = (texts: readonly string[]): string =>
   texts.reduce((longest, text) => (text.length > longest.length ? text : longest), '');
 
 /**
  * The longest beginning of a text that is a file's path: names may hold blanks and line breaks, and words may follow without
- * any. Mostly an @ stands before the name of somebody, and a message may have thousands of them, so each folder is read once.
+ * any. Mostly an @ stands before the name of somebody, and a message may have thousands of them, so each path is read once.
  */
-function findPath(folder: string, text: string, folders: Map<string, readonly Name[]>): string {
-  const names = folders.get(folder) ?? readNames(folder);
-  folders.set(folder, names);
+function findPath(folder: string, text: string, disk: Disk): string {
   const beginning = text.slice(0, LONGEST_NAME).toLowerCase();
-  const paths = names.flatMap(({ smallLetters, length }) => {
+  const paths = disk.readNames(folder).flatMap(({ smallLetters, length }) => {
     if (!beginning.startsWith(smallLetters)) return [];
     const path = text.slice(0, length);
     const place = resolve(folder, path);
     const [mark = ''] = /^[\\/]/.exec(text.slice(length)) ?? [];
-    const rest = mark && findPath(place, text.slice(length + 1), folders);
+    const rest = mark && findPath(place, text.slice(length + 1), disk);
     if (rest) return path + mark + rest;
-    return !/^\w\w/.test(text.slice(length - 1, length + 1)) && isFile(place) ? path : [];
+    return !/^\w\w/.test(text.slice(length - 1, length + 1)) && disk.isFile(place) ? path : [];
   });
   return longestOf(paths);
 }
@@ -92,7 +105,7 @@ export function keepMentionedFiles(
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
   const roots = rootsOf(folders);
-  const names = new Map<string, readonly Name[]>();
+  const disk = { readNames: readOnce(readNames), isFile: readOnce(isFile) };
   const attached = new Map(
     message.attachmentIds.map((id) => [attachments.require(sessionId, id).content_hash, id]),
   );
@@ -105,7 +118,7 @@ export function keepMentionedFiles(
   };
   for (const { index } of message.text.matchAll(MENTION)) {
     const text = message.text.slice(index + 1, index + 1 + LONGEST_PATH);
-    const found = longestOf(roots.map((root) => findPath(root, text, names)));
+    const found = longestOf(roots.map((root) => findPath(root, text, disk)));
     const attachment = found ? undefined : findAttachment(text);
     const path = found || attachment?.name || LOST_PATH.exec(text)?.[0];
     if (path === undefined || files.has(path)) continue;
