@@ -28,3 +28,8 @@ it.each([
   expect(parts.map((part: AnyPart) => part.text)).toEqual(divideLongText(text));
   expect(new Set(parts.map(({ id }) => id)).size).toBe(parts.length);
 });
+
+it('takes a line that is longer than a piece for no beginning of code', () => {
+  const line = '```a'.repeat(LONG_TEXT / 2);
+  expect(divideLongText(line).join('')).toBe(line);
+});

@@ -4,7 +4,8 @@ import type { MessagePart, TextPart } from './chat_message';
 export const LONG_TEXT = 100_000;
 const PIECE = 16_000;
 
-const FENCE_LINE = /^ {0,3}(`{3,}|~{3,}).*$/gm;
+/** It is said again in each piece of its code, so a line that is long itself would leave no room for the rest. */
+const FENCE_LINE = /^(?=.{3,200}$) {0,3}(`{3,}|~{3,}).*$/gm;
 
 /** The line that began the fenced code in which a text ends; empty when it ends outside of any. */
 function openFenceOf(text: string): string {
