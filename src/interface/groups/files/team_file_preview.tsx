@@ -10,6 +10,7 @@ import { isRepeatedClick } from '../../design/repeated_click';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { limitText } from '../../stores/limited_text';
 import { useCopy } from '../../stores/use_copy';
 import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
@@ -112,13 +113,15 @@ function divideLines(text: string): readonly NumberedRows[] {
     [numbers, rows, letters] = [[], [], 0];
   };
   for (const [index, line] of text === '' ? [] : text.split('\n').entries()) {
-    for (let start = 0; start === 0 || start < line.length; start += LONGEST_ROW) {
-      const row = line.slice(start, start + LONGEST_ROW);
+    let start = 0;
+    do {
+      const row = limitText(line.slice(start), LONGEST_ROW);
       numbers.push(start === 0 ? String(index + 1) : '');
       rows.push(row);
+      start += row.length;
       letters += row.length;
       if (rows.length === ROWS_IN_PIECE || letters > LETTERS_IN_PIECE) endPiece();
-    }
+    } while (start < line.length);
   }
   endPiece();
   return pieces;
