@@ -34,6 +34,8 @@ export default defineConfig({
       {
         plugins: [react(), tailwindcss()],
         publicDir: 'src/interface/public',
+        // No search for packages looks into workers; one found later reloads the page under its tests.
+        optimizeDeps: { entries: ['src/interface/**/*_worker.ts'] },
         test: {
           ...patience,
           name: 'browser',

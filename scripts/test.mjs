@@ -8,6 +8,9 @@ import { projectRoot, setUp } from './setup.mjs';
 process.env.TESSARIN_BROWSER_PATH = setUp();
 const { buildChanged } = await import('./build.mjs');
 
+/** Many times what any step takes: a step that hangs ends with what it has said so far, not in silence. */
+const LONGEST_STEP_MINUTES = 15;
+
 /** Runs a script with this Node: the commands that packages bring need a shell on Windows, which takes paths apart. */
 function run(...parameters) {
   return new Promise((resolve) => {
@@ -16,9 +19,16 @@ function run(...parameters) {
       cwd: projectRoot,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
+    const limit = setTimeout(() => {
+      chunks.push(Buffer.from(`\nStopped: not done after ${LONGEST_STEP_MINUTES} minutes.`));
+      child.kill('SIGKILL');
+    }, LONGEST_STEP_MINUTES * 60_000);
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => chunks.push(chunk));
     child.on('error', (error) => resolve({ isGood: false, output: error.message }));
-    child.on('exit', (code) => resolve({ isGood: code === 0, output: Buffer.concat(chunks).toString() }));
+    child.on('exit', (code) => {
+      clearTimeout(limit);
+      resolve({ isGood: code === 0, output: Buffer.concat(chunks).toString() });
+    });
   });
 }
 
@@ -62,7 +72,9 @@ async function runTests(title, projects) {
     `${isGood ? '✓' : '✗'} ${title}: ${counts.numPassedTests} passed, ${counts.numFailedTests} failed`,
   );
   if (!isGood) console.log(output.trim());
-  else for (const [line] of output.matchAll(/^Needed its retry: .*$/gm)) console.log(line);
+  else
+    for (const [line] of output.matchAll(/^(Needed its retry: |.*unexpectedly reloaded ).*$/gm))
+      console.log(line);
 }
 
 const compiler = 'node_modules/typescript/bin/tsc';
