@@ -2,6 +2,8 @@ import type { HighlightAnswer, HighlightQuestion } from './highlight_worker';
 
 /** What more than this becomes would hold up the page. */
 const MAX_LENGTH = 60_000;
+/** Code of nothing but signs becomes much more than other code. */
+const MAX_MARKUP_LENGTH = 500_000;
 /** Some texts keep the rules of a language busy for minutes. */
 const LONGEST_MS = 5000;
 
@@ -23,6 +25,7 @@ function ask(question: HighlightQuestion): Promise<string> {
     asked.onmessage = ({ data }: MessageEvent<HighlightAnswer>) => {
       clearTimeout(timer);
       if (data === null) reject(new Error(`Unknown language: ${question.language}`));
+      else if (data.length > MAX_MARKUP_LENGTH) reject(new Error('The code has too many words.'));
       else resolve(data);
     };
     asked.postMessage(question);

@@ -31,6 +31,7 @@ export function ExecutionList({ items, nowMs, onOpen }: ExecutionListProps) {
           <li key={key}>
             <button
               type="button"
+              className="execution-row"
               data-testid="execution-task-row"
               data-exec-id={key}
               data-task-id={task.taskId}

@@ -38,16 +38,25 @@ test('draws a long text from its ends, then all of it, and finds each place in i
   expect(find('.markdown > div')).toBeNull();
 });
 
-test('draws a long table from its ends, then all of it', async () => {
+test.each([
+  {
+    kind: 'table',
+    head: '| a | b |\n|--|--|\n',
+    row: (index: number) => `| ${index} | x |`,
+    at: 'td:first-child',
+    first: 40,
+  },
+  { kind: 'list', head: '', row: (index: number) => `1. ${index}`, at: 'li:not([style])', first: 100 },
+])('draws a long $kind from its ends, then all of it', async ({ head, row, at, first }) => {
   vi.stubGlobal('requestIdleCallback', () => 0);
-  const text = `| a | b |\n|--|--|\n${Array.from({ length: 100 }, (_, index) => `| ${index} | x |`).join('\n')}`;
+  const text = head + Array.from({ length: 200 }, (_, index) => row(index)).join('\n');
   show(text);
-  const cells = () => [...document.querySelectorAll('td:first-child')].map(({ textContent }) => textContent);
-  await vi.waitFor(() => expect(cells()).toHaveLength(40));
-  expect([cells()[0], cells().at(-1)]).toEqual(['0', '99']);
+  const rows = () => [...document.querySelectorAll(at)].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(rows()).toHaveLength(first));
+  expect([rows()[0], rows().at(-1)]).toEqual(['0', '199']);
   vi.unstubAllGlobals();
   root.render(<Markdown key="again" text={text} />);
-  await vi.waitFor(() => expect(cells()).toHaveLength(100), 10_000);
+  await vi.waitFor(() => expect(rows()).toHaveLength(200), 10_000);
 });
 
 test('streams a text without touching its finished blocks, and never jumps', async () => {

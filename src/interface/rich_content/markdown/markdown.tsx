@@ -1,14 +1,14 @@
 import { useStore } from '@nanostores/react';
-import { Fragment, memo, type ReactNode, type SyntheticEvent, useLayoutEffect, useState } from 'react';
+import { memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { decodePercent } from '../../../shared/addresses';
-import { useDrawnParts } from '../../design/drawn_parts';
 import { mergeClasses } from '../../design/merge_classes';
+import { countLines } from './block_splitter';
+import { GrowingRows } from './growing_rows';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';
 import { createStreamTypewriter, pageTypewriterSurroundings } from './stream_typewriter';
-import { GrowingParts, type TextPart } from './text_parts';
 import './markdown.css';
 
 /** Keeps its element, whatever is written after it. */
@@ -19,24 +19,6 @@ const Block = memo(function Block({ nodes, isGrowing }: { nodes: MarkdownNodes; 
     </GrowingBlock>
   );
 });
-
-interface StretchProps {
-  parts: readonly TextPart[];
-  /** Somebody looks for a place in it. */
-  isWhole: boolean;
-  draw(part: TextPart): ReactNode;
-}
-
-function Stretch({ parts, isWhole, draw }: StretchProps) {
-  const { isDrawn } = useDrawnParts(parts.length);
-  return parts.map((part, index) =>
-    isWhole || isDrawn(index) ? (
-      <Fragment key={part.start}>{draw(part)}</Fragment>
-    ) : (
-      <div key={part.start} style={{ height: `${part.lines * 1.7}em` }} />
-    ),
-  );
-}
 
 /** Follows a link to a place in the same text, which may still have to be drawn. */
 function followFragment(event: SyntheticEvent<HTMLElement>, drawAll: () => void): void {
@@ -87,14 +69,7 @@ export function Markdown({
   }, [typewriter, target, streaming, streamId]);
   useLayoutEffect(() => typewriter.stop, [typewriter]);
 
-  const [growingParts] = useState(() => new GrowingParts());
   const [isWhole, setIsWhole] = useState(false);
-  const drawBlocks = ({ start, end }: TextPart) =>
-    blocks
-      .slice(start, end)
-      .map(({ nodes }, index) => (
-        <Block key={index} nodes={nodes} isGrowing={streaming && start + index === blocks.length - 1} />
-      ));
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: for the links inside.
@@ -106,9 +81,23 @@ export function Markdown({
       onClick={(event) => followFragment(event, () => setIsWhole(true))}
     >
       <WithoutRules value={withoutRules}>
-        {growingParts.divide(blocks).map((parts, index) => (
-          <Stretch key={index} parts={parts} isWhole={isWhole} draw={drawBlocks} />
-        ))}
+        <GrowingRows
+          rowCount={blocks.length}
+          countLines={(row) => countLines(blocks[row]?.source ?? '')}
+          isWhole={isWhole}
+          draw={({ start, end }) =>
+            blocks
+              .slice(start, end)
+              .map(({ nodes }, index) => (
+                <Block
+                  key={index}
+                  nodes={nodes}
+                  isGrowing={streaming && start + index === blocks.length - 1}
+                />
+              ))
+          }
+          drawRoom={({ lines }) => <div style={{ height: `${lines * 1.7}em` }} />}
+        />
       </WithoutRules>
     </div>
   );

@@ -141,6 +141,16 @@ test('leaves the rest of a line as it was written whose marks have no end', () =
   expect(plainText(nodes)).toBe(`b ${text}`);
 });
 
+test('sets the first formulas of a line that holds thousands, and leaves the rest as written', () => {
+  const [paragraph] = readNodes(new MarkdownDocument(), '$x$ '.repeat(2400)).flat();
+  const formulas = JSON.stringify(paragraph).split('"math"').length - 1;
+  expect(formulas).toBeGreaterThan(100);
+  expect(formulas).toBeLessThan(500);
+  expect(paragraph).toMatchObject({
+    children: expect.arrayContaining([{ type: 'asWritten', text: expect.any(String) }]),
+  });
+});
+
 test.each([
   ['Run:\n\n```python\nprint(1)\n```\n', /`|py/],
   ['Sizes:\n\n| a | b |\n| --- | --: |\n| 1 | 2 |\n\nend', /[|-]/],

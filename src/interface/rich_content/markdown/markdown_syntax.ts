@@ -63,6 +63,8 @@ const CJK_PUNCTUATION_AT_EDGE = new RegExp(`^${CJK_PUNCTUATION}|${CJK_PUNCTUATIO
 const LETTERS_OF_BLOCK = 10_000_000;
 /** Each place takes as long as so many letters, whatever follows it. */
 const LETTERS_OF_PLACE = 1000;
+/** A formula keeps the page busy, and the more so the longer its paragraph is. */
+const READINGS_OF_FORMULA = 5;
 /** No rule begins in such a text. */
 const PLAIN = /^[\p{L}\p{N} ,;%()+-]+$/u;
 
@@ -71,8 +73,8 @@ const leftOver = (raw: string) => ({ type: 'asWritten' as const, raw, text: raw 
 class BoundedLexer extends Lexer {
   #lettersLeft = LETTERS_OF_BLOCK;
 
-  mayRead(source: string): boolean {
-    this.#lettersLeft -= source.length + LETTERS_OF_PLACE;
+  mayRead(source: string, times = 1): boolean {
+    this.#lettersLeft -= times * source.length + LETTERS_OF_PLACE;
     return this.#lettersLeft > 0;
   }
 
@@ -130,7 +132,10 @@ const rules: SyntaxRule[] = [
     name: 'inlineMath',
     level: 'inline',
     start: /\$/,
-    read: (source, _, before) => readFormula(source, before),
+    read(source, lexer, before) {
+      const formula = readFormula(source, before);
+      return formula && lexer.mayRead(source, READINGS_OF_FORMULA) ? formula : undefined;
+    },
   },
   {
     // To the standard rule every bar ends a cell, and what is too many in a row is lost.

@@ -1,5 +1,4 @@
-import { createContext, createElement, memo, type ReactNode, useContext, useState } from 'react';
-import { useDrawnParts } from '../../design/drawn_parts';
+import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
 import { useInLocale } from '../../texts/bilingual_text';
 import { AsWritten } from '../as_written';
 import { CodeBlock } from '../code/code_block';
@@ -13,6 +12,7 @@ import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
 import { StreamTypewriterText } from './fresh_text';
+import { GrowingRows } from './growing_rows';
 import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
 
 /** Whether the block around may still grow: what is open in it then waits for its end. */
@@ -66,7 +66,23 @@ function MarkdownList({ start, isLoose, isContinued, items, isInner }: ElementOf
       </TaskListItem>
     );
   };
-  const entries = items.map(toItem);
+  const entries = (
+    <GrowingRows
+      rowCount={items.length}
+      countLines={() => 1}
+      draw={({ start, end }) => items.slice(start, end).map(toItem)}
+      drawRoom={({ start, end }) => (
+        // Counts for the entries that it stands for.
+        <li
+          style={{
+            height: `${(end - start) * 1.7}em`,
+            listStyle: 'none',
+            counterIncrement: `list-item ${end - start}`,
+          }}
+        />
+      )}
+    />
+  );
   const attributes = {
     dir: directionOf(isInner),
     'data-spacing': isLoose ? 'loose' : undefined,
@@ -94,29 +110,25 @@ const TableRow = memo(function TableRow({ cells, Cell }: { cells: readonly Table
 });
 
 /** Each may be a formula, which takes the page as long as a paragraph. */
-const CELLS_AT_ONCE = 40;
+const LINES_A_CELL = 1.25;
 
 function MarkdownTable({ header, rows }: ElementOf<'table'>) {
-  const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / header.length);
-  // Rows that are written later come one by one anyway.
-  const [partCount] = useState(() => Math.ceil(rows.length / rowsAtOnce));
-  const { isDrawn } = useDrawnParts(partCount);
-  const drawRow = (cells: readonly TableCell[], index: number) => {
-    const part = Math.floor(index / rowsAtOnce);
-    const isWaiting = part < partCount && !isDrawn(part);
-    return isWaiting ? (
-      <tr key={index} style={{ height: '2.5em' }} />
-    ) : (
-      <TableRow key={index} cells={cells} Cell="td" />
-    );
-  };
   return (
     <div ref={reachableScroller} className="markdown-table" data-testid="markdown-table-wrap">
       <table>
         <thead>
           <TableRow cells={header} Cell="th" />
         </thead>
-        <tbody>{rows.map(drawRow)}</tbody>
+        <tbody>
+          <GrowingRows
+            rowCount={rows.length}
+            countLines={() => header.length * LINES_A_CELL}
+            draw={({ start, end }) =>
+              rows.slice(start, end).map((cells, index) => <TableRow key={index} cells={cells} Cell="td" />)
+            }
+            drawRoom={({ start, end }) => <tr style={{ height: `${(end - start) * 2.5}em` }} />}
+          />
+        </tbody>
       </table>
     </div>
   );

@@ -2,10 +2,9 @@ import { expect, it } from 'vitest';
 import { GrowingParts } from './text_parts';
 
 it('divides what comes at once, and adds what is written bit by bit to the last part', () => {
-  const blocks = Array.from({ length: 400 }, () => ({ source: 'a line\n' }));
   const parts = new GrowingParts();
   const divide = (count: number) =>
-    parts.divide(blocks.slice(0, count)).map((stretch) => stretch.map(({ end }) => end));
+    parts.divide(count, () => 1).map((stretch) => stretch.map(({ end }) => end));
   expect([1, 3, 60, 300, 301, 301].map(divide)).toEqual([
     [[1]],
     [[3]],

@@ -1,6 +1,6 @@
-import { countLines, LINES_AT_ONCE } from './block_splitter';
+import { LINES_AT_ONCE } from './block_splitter';
 
-/** Blocks that are drawn together, from `start` up to `end`. */
+/** Rows of something long that are drawn together, from `start` up to `end`: blocks of a text, entries of a list. */
 export interface TextPart {
   start: number;
   end: number;
@@ -14,13 +14,13 @@ const joinParts = ({ start, lines }: TextPart, next: TextPart): TextPart => ({
 });
 
 /** Each part fills most of a window. */
-export function divideBlocks(blocks: readonly { source: string }[]): readonly TextPart[] {
+function divideRows(from: number, to: number, countLines: (row: number) => number): readonly TextPart[] {
   const parts: TextPart[] = [];
-  for (const [start, { source }] of blocks.entries()) {
+  for (let start = from; start < to; start += 1) {
     const last = parts.at(-1);
-    const lines = countLines(source);
-    if (!last || last.lines >= LINES_AT_ONCE) parts.push({ start, end: start + 1, lines });
-    else parts[parts.length - 1] = joinParts(last, { start, end: start + 1, lines });
+    const row = { start, end: start + 1, lines: countLines(start) };
+    if (!last || last.lines >= LINES_AT_ONCE) parts.push(row);
+    else parts[parts.length - 1] = joinParts(last, row);
   }
   const [before, last] = parts.slice(-2);
   const isShort = before && last && last.lines < LINES_AT_ONCE / 2;
@@ -28,22 +28,17 @@ export function divideBlocks(blocks: readonly { source: string }[]): readonly Te
 }
 
 /**
- * The parts of a text that grows. What came at once, such as the rest of an answer that has ended, is a stretch that is
- * drawn part by part; what is written bit by bit belongs to the last part.
+ * The parts of something that grows. What came at once, such as the rest of an answer that has ended, is a stretch that
+ * is drawn part by part; what is written bit by bit belongs to the last part.
  */
 export class GrowingParts {
   #stretches: readonly (readonly TextPart[])[] = [];
   #end = 0;
 
-  divide(blocks: readonly { source: string }[]): readonly (readonly TextPart[])[] {
-    const known = this.#end;
-    if (blocks.length <= known) return this.#stretches;
-    this.#end = blocks.length;
-    const added = divideBlocks(blocks.slice(known)).map((part) => ({
-      ...part,
-      start: known + part.start,
-      end: known + part.end,
-    }));
+  divide(rowCount: number, countLines: (row: number) => number): readonly (readonly TextPart[])[] {
+    const added = divideRows(this.#end, rowCount, countLines);
+    if (added.length === 0) return this.#stretches;
+    this.#end = rowCount;
     const latest = this.#stretches.at(-1);
     const last = latest?.at(-1);
     this.#stretches =

@@ -6,6 +6,8 @@ const BASE_RATE = 42;
 const STEADY_RATE = 160;
 /** At this many waiting characters the steady rate is reached. */
 const STEADY_BACKLOG = 236;
+/** No model is as fast, and no page could draw more in a frame. */
+const FASTEST_RATE = 20_000;
 
 /** Of a text that is there when its stream opens, all but this much shows at once. */
 const TYPED_OPENING = 120;
@@ -26,7 +28,7 @@ export const createTypewriterState = (): TypewriterState => ({ charBudget: 0, la
 export function typewriterCharsPerSecond(pending: number): number {
   if (pending <= 0) return BASE_RATE;
   if (pending <= STEADY_BACKLOG) return Math.min(STEADY_RATE, BASE_RATE + pending / 2);
-  return STEADY_RATE + 2 * (pending - STEADY_BACKLOG);
+  return Math.min(FASTEST_RATE, STEADY_RATE + 2 * (pending - STEADY_BACKLOG));
 }
 
 /** The cut, moved behind a character that it would halve. */

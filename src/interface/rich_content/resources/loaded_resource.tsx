@@ -136,6 +136,7 @@ function FileCard({ details, resource }: LoadedProps) {
     <div className="resource-file" data-testid="resource-file-container" {...marks}>
       <button
         type="button"
+        className="resource-file-opener"
         data-testid="resource-file-card"
         {...marks}
         onClick={() => openResourcePreview(details, 'drawer-tab')}

@@ -1,0 +1,31 @@
+import { Fragment, type ReactNode, useState } from 'react';
+import { useDrawnParts } from '../../design/drawn_parts';
+import { GrowingParts, type TextPart } from './text_parts';
+
+interface PartViews {
+  draw(part: TextPart): ReactNode;
+  /** Keeps the room of a part that the page has had no time for yet. */
+  drawRoom(part: TextPart): ReactNode;
+  /** Somebody looks for a place in it. */
+  isWhole?: boolean;
+}
+
+function Stretch({ parts, isWhole, draw, drawRoom }: PartViews & { parts: readonly TextPart[] }) {
+  const { isDrawn } = useDrawnParts(parts.length);
+  return parts.map((part, index) => (
+    <Fragment key={part.start}>{isWhole || isDrawn(index) ? draw(part) : drawRoom(part)}</Fragment>
+  ));
+}
+
+interface GrowingRowsProps extends PartViews {
+  rowCount: number;
+  countLines(row: number): number;
+}
+
+/** Draws something of any length, which may still grow, and never more of it at once than the page has time for. */
+export function GrowingRows({ rowCount, countLines, ...views }: GrowingRowsProps) {
+  const [growingParts] = useState(() => new GrowingParts());
+  return growingParts
+    .divide(rowCount, countLines)
+    .map((parts, index) => <Stretch key={index} parts={parts} {...views} />);
+}
