@@ -1,6 +1,7 @@
 import { Bot, Folder, Radio, Rss } from 'lucide-react';
 import { useState } from 'react';
 import type { TriggerEventSource } from '../../shared/api/trigger_records';
+import { LongTextarea } from '../composer/draft/long_textarea';
 import { withOwnChanges } from '../data/own_changes';
 import { Checkbox } from '../design/checkbox';
 import { ChoiceTiles } from '../design/choice_tiles';
@@ -8,7 +9,6 @@ import { FormField, RequiredStar } from '../design/form_field';
 import { HelpTooltip } from '../design/help_tooltip';
 import { Input } from '../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
-import { Textarea } from '../design/textarea';
 import { useMessages } from '../texts/message_formatter';
 import { DialogForm } from './dialog_form';
 import {
@@ -200,7 +200,8 @@ export function EventSourceDialog({
           </label>
           <HelpTooltip content={t('triggers.promptTemplateHelp')} />
         </span>
-        <Textarea
+        <LongTextarea
+          aria-label={t('triggers.promptTemplateLabel')}
           required
           id="event-source-prompt"
           rows={3}

@@ -2,10 +2,10 @@ import { Bot, CalendarDays, Clock, Folder, SquareTerminal } from 'lucide-react';
 import { useState } from 'react';
 import type { Project } from '../../shared/api/project_records';
 import type { ScheduledTrigger } from '../../shared/api/trigger_records';
+import { LongTextarea } from '../composer/draft/long_textarea';
 import { ChoiceTiles } from '../design/choice_tiles';
 import { FormField } from '../design/form_field';
 import { Input } from '../design/input';
-import { Textarea } from '../design/textarea';
 import { useMessages } from '../texts/message_formatter';
 import { DialogForm } from './dialog_form';
 import { NumberField } from './number_field';
@@ -101,7 +101,8 @@ export function ScheduledTriggerDialog({
         />
       )}
       <FormField label={t('triggers.promptLabel')} isRequired>
-        <Textarea
+        <LongTextarea
+          aria-label={t('triggers.promptLabel')}
           required
           rows={3}
           testid="trigger-prompt-input"

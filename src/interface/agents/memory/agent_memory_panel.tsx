@@ -2,13 +2,13 @@ import { useStore } from '@nanostores/react';
 import { Brain, RefreshCw, Search, SearchX, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
-import { Textarea } from '../../design/textarea';
 import { useUnsaved, useUnsavedText } from '../../stores/unsaved_texts';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
@@ -148,7 +148,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
       </div>
       <form onSubmit={submit}>
         <label htmlFor="agent-memory-content">{editedId ? texts.edited : texts.written}</label>
-        <Textarea
+        <LongTextarea
           id="agent-memory-content"
           aria-label={texts.content}
           placeholder={texts.contentHint}
@@ -156,7 +156,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           required
           disabled={isSaving}
           value={content}
-          onChange={(event) => edit(editedId, event.target.value)}
+          onValueChange={(text) => edit(editedId, text)}
         />
         <div>
           <Button type="submit" size="sm" disabled={isBusy || content.trim() === ''}>

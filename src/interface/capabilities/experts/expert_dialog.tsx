@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import type { Expert } from '../../../shared/api/space_settings';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { saveExpert } from '../../data/space_settings_operations';
 import { Button } from '../../design/button';
 import {
@@ -13,7 +14,6 @@ import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { formatErrorMessage } from '../../design/notify';
-import { Textarea } from '../../design/textarea';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
@@ -83,7 +83,8 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
               />
             </FormField>
             <FormField label={texts.expertDuty}>
-              <Textarea
+              <LongTextarea
+                aria-label={texts.expertDuty}
                 id="expert-duty"
                 testid="expert-duty"
                 rows={5}

@@ -16,9 +16,9 @@ import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { useLeaveQuestion } from '../../design/leave_question';
 import { mergeClasses } from '../../design/merge_classes';
-import { Textarea } from '../../design/textarea';
 import { beginningOf } from '../../stores/limited_text';
 import { useMessages } from '../../texts/message_formatter';
+import { LongTextarea } from '../draft/long_textarea';
 import { isComposingKey } from '../draft/text_fields';
 import { createQueueTray, type QueueResumeContext, type QueueScope, type QueueTray } from './queue_tray';
 import { describeHoldReason, listWaitingItems } from './queue_view';
@@ -51,7 +51,7 @@ function EditRow({ tray, queueItemId, text, isBusy }: EditRowProps) {
   }
   return (
     <div className="flex items-center gap-item-gap">
-      <Textarea
+      <LongTextarea
         size="xs"
         autoFocus
         returnsFocus

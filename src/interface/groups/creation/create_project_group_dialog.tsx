@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TeamCreateInput } from '../../../shared/api/team_records';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import { Button } from '../../design/button';
 import {
@@ -15,7 +16,6 @@ import { handFocusTo } from '../../design/focus_handover';
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
 import { useCreationTexts } from './creation_texts';
 import { createGroupForm, MAX_GROUP_TITLE_LENGTH } from './group_form';
@@ -86,7 +86,7 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
           </span>
         </FormField>
         <FormField label={texts.duties}>
-          <Textarea
+          <LongTextarea
             aria-label={texts.dutiesLabel}
             rows={3}
             placeholder={texts.dutiesPlaceholder}

@@ -1,6 +1,7 @@
 import { Archive, ArchiveRestore, History, LoaderCircle, Save, Sparkles, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card } from '../../design/card';
@@ -10,7 +11,6 @@ import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine, SavedMark, StayingMessages } from '../../design/message_lines';
 import { isRepeatedClick } from '../../design/repeated_click';
-import { Textarea } from '../../design/textarea';
 import { useEscape } from '../../design/use_escape';
 import {
   buildSaveInput,
@@ -282,7 +282,8 @@ function Fields({ missing, fields, isNew, onChange }: FieldsProps) {
         </div>
       </div>
       <Field label={texts.content} isRequired problem={problemOf('content')}>
-        <Textarea
+        <LongTextarea
+          aria-label={texts.content}
           rows={14}
           name="content"
           aria-required

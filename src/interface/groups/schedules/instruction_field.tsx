@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { isComposingKey } from '../../composer/draft/text_fields';
 import { ComposerMenu, menuOptionId } from '../../composer/menus/composer_menu';
 import { createComposerMenus } from '../../composer/menus/composer_menus';
@@ -8,7 +9,6 @@ import { listProjectFiles } from '../../data/resource_operations';
 import { Button } from '../../design/button';
 import { RequiredStar } from '../../design/form_field';
 import { Popover, PopoverAnchor } from '../../design/popover';
-import { Textarea } from '../../design/textarea';
 import { getCachedCapabilities } from '../../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { useScheduleTexts } from './schedule_texts';
@@ -24,7 +24,7 @@ interface InstructionFieldProps {
 export function InstructionField({ teamId, spaceId, value, onValueChange }: InstructionFieldProps) {
   const texts = useScheduleTexts();
   const menuId = useId();
-  const field = useRef<HTMLTextAreaElement>(null);
+  const field = useRef<HTMLElement>(null);
   const latest = useRef({ value, onValueChange });
   latest.current = { value, onValueChange };
 
@@ -83,8 +83,11 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
       </div>
       <Popover open={menu !== null} onOpenChange={(isOpen) => isOpen || menus.pressKey('Escape')}>
         <PopoverAnchor>
-          <Textarea
-            ref={field}
+          <LongTextarea
+            aria-label={texts.prompt}
+            ref={(element) => {
+              field.current = element;
+            }}
             id={`${menuId}-field`}
             rows={3}
             className="max-h-tool-output"

@@ -1,12 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { Input } from '../../design/input';
 import { Switch } from '../../design/switch';
-import { Textarea } from '../../design/textarea';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import { sharedFolderStatus } from './folder_status';
@@ -133,7 +133,7 @@ export function GroupDutiesSection({ settings }: CardProps) {
       testid="group-duties-section"
     >
       <SettingHint>{texts.dutiesHint}</SettingHint>
-      <Textarea
+      <LongTextarea
         rows={4}
         testid="group-duties-textarea"
         aria-label={texts.duties}

@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { TeamMember } from '../../../shared/api/team_records';
+import { LongTextarea } from '../../composer/draft/long_textarea';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { ConfirmDialog } from '../../design/confirm_dialog';
@@ -17,7 +18,6 @@ import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { SearchField } from '../../design/search_field';
-import { Textarea } from '../../design/textarea';
 import { router } from '../../navigation/router';
 import { useUnsavedText } from '../../stores/unsaved_texts';
 import { fieldKeys } from '../field_keys';
@@ -98,7 +98,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
             />
           </FormField>
           <FormField label={texts.duties}>
-            <Textarea
+            <LongTextarea
               rows={4}
               testid="member-edit-description-input"
               aria-label={texts.dutiesLabel}

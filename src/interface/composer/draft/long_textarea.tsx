@@ -1,0 +1,126 @@
+import { atom } from 'nanostores';
+import {
+  type ClipboardEvent,
+  type FocusEventHandler,
+  type KeyboardEventHandler,
+  type RefCallback,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useFieldProblem } from '../../design/field_problem';
+import { useFormEdit } from '../../design/form_edits';
+import { mergeClasses } from '../../design/merge_classes';
+import { Textarea, type TextareaProps, textareaClass } from '../../design/textarea';
+import { useFocusReturn } from '../../design/use_focus_return';
+import { createDraftEditor, type DraftEditor } from './draft_editor';
+import { composerDraftText, textParts } from './draft_parts';
+import { EDITED_AT_ONCE } from './long_drafts';
+import { connectRichField } from './rich_field';
+import type { FieldKeeper } from './text_fields';
+
+interface LongTextareaProps extends Omit<TextareaProps, 'ref' | 'onKeyDown' | 'onBlur'> {
+  value: string;
+  onValueChange(text: string): void;
+  /** A label around it names only a text area. */
+  'aria-label': string;
+  ref?: RefCallback<HTMLElement>;
+  onKeyDown?: KeyboardEventHandler<HTMLElement>;
+  onBlur?: FocusEventHandler<HTMLElement>;
+}
+
+const keeper: FieldKeeper = { pressKey: () => false, pasteFiles() {} };
+
+function editText(text: string): DraftEditor {
+  const editor = createDraftEditor();
+  editor.adopt(textParts(text), 'form');
+  // The user who shortens the text goes on in the same field, where undo knows the long one.
+  return { ...editor, isRich: atom(true) };
+}
+
+function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: DraftEditor }) {
+  const { returnsFocus = false, disabled = false } = props;
+  useFocusReturn(returnsFocus);
+  const isWrong = useFieldProblem();
+  const root = useRef<HTMLDivElement>(null);
+  const report = useEffectEvent(props.onValueChange);
+  useLayoutEffect(() => {
+    const field = root.current?.parentElement;
+    if (!field || !root.current) return;
+    const { disconnect } = connectRichField(field, root.current, editor, keeper);
+    const stopReporting = editor.draft.listen((draft) => report(composerDraftText(draft)));
+    return () => {
+      stopReporting();
+      disconnect();
+    };
+  }, [editor]);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a text area lays the text out as a whole
+    <div
+      ref={props.ref}
+      role="textbox"
+      tabIndex={0}
+      aria-multiline
+      aria-label={props['aria-label']}
+      aria-required={props['aria-required'] ?? props.required}
+      aria-invalid={props['aria-invalid'] ?? isWrong}
+      aria-disabled={disabled}
+      data-testid={props['data-testid'] ?? props.testid}
+      contentEditable={!disabled}
+      suppressContentEditableWarning
+      spellCheck={props.spellCheck}
+      className={textareaClass({
+        ...props,
+        className: mergeClasses(
+          'block h-(--max-height-tool-output) overflow-y-auto whitespace-pre-wrap break-words',
+          props.className,
+        ),
+      })}
+      onKeyDown={props.onKeyDown}
+      onBlur={props.onBlur}
+    >
+      <div ref={root} />
+    </div>
+  );
+}
+
+/**
+ * A text area for texts of any length. One that opens long or gets long by pasting stands in the field of long drafts:
+ * the browser would need seconds to lay out its lines.
+ */
+export function LongTextarea(props: LongTextareaProps) {
+  const { value, onValueChange, autoFocus } = props;
+  const open = (text: string) => (text.length > EDITED_AT_ONCE ? editText(text) : null);
+  const [editor, setEditor] = useState(() => {
+    const opened = open(value);
+    if (autoFocus) opened?.focus();
+    return opened;
+  });
+  /** Any other value has come from elsewhere. */
+  const [typed, setTyped] = useState(value);
+  if (value !== typed) {
+    setTyped(value);
+    setEditor(open(value));
+  }
+  const change = useFormEdit((text: string) => {
+    setTyped(text);
+    onValueChange(text);
+  });
+
+  function pasteLongText(event: ClipboardEvent<HTMLTextAreaElement>): void {
+    const text = event.clipboardData.getData('text/plain').replaceAll('\r\n', '\n');
+    if (value.length + text.length <= EDITED_AT_ONCE) return;
+    event.preventDefault();
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const pasted = editText(value);
+    pasted.replaceRange(selectionStart, selectionEnd, text, 'other');
+    setEditor(pasted);
+    change(composerDraftText(pasted.draft.get()));
+  }
+  return editor ? (
+    <ParagraphField {...props} editor={editor} onValueChange={change} />
+  ) : (
+    <Textarea {...props} onValueChange={change} onPaste={pasteLongText} />
+  );
+}
