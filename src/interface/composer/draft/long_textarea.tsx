@@ -40,8 +40,7 @@ function editText(text: string): DraftEditor {
 }
 
 function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: DraftEditor }) {
-  const { returnsFocus = false, disabled = false } = props;
-  useFocusReturn(returnsFocus);
+  const { disabled = false } = props;
   const isWrong = useFieldProblem();
   const root = useRef<HTMLDivElement>(null);
   const report = useEffectEvent(props.onValueChange);
@@ -89,8 +88,9 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
  * A text area for texts of any length. One that opens long or gets long by pasting stands in the field of long drafts:
  * the browser would need seconds to lay out its lines.
  */
-export function LongTextarea(props: LongTextareaProps) {
+export function LongTextarea({ returnsFocus = false, ...props }: LongTextareaProps) {
   const { value, onValueChange, autoFocus } = props;
+  useFocusReturn(returnsFocus);
   const open = (text: string) => (text.length > EDITED_AT_ONCE ? editText(text) : null);
   const [editor, setEditor] = useState(() => {
     const opened = open(value);
