@@ -58,6 +58,7 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
     // biome-ignore lint/a11y/useSemanticElements: a text area lays the text out as a whole
     <div
       ref={props.ref}
+      id={props.id}
       role="textbox"
       tabIndex={0}
       aria-multiline
@@ -65,6 +66,8 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
       aria-required={props['aria-required'] ?? props.required}
       aria-invalid={props['aria-invalid'] ?? isWrong}
       aria-disabled={disabled}
+      aria-controls={props['aria-controls']}
+      aria-activedescendant={props['aria-activedescendant']}
       data-testid={props['data-testid'] ?? props.testid}
       contentEditable={!disabled}
       suppressContentEditableWarning
