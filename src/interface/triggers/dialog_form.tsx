@@ -54,7 +54,8 @@ export function DialogForm({
           </DialogTitle>
           <DialogDescription className="sr-only">{title}</DialogDescription>
         </DialogHeader>
-        <div className="min-h-none flex-1 overflow-y-auto px-section py-form">
+        {/* Each key would lay a long text out twice, with a scrollbar beside the form and without. */}
+        <div className="has-[[role=textbox]]:scrollbar-gutter-stable min-h-none flex-1 overflow-y-auto px-section py-form">
           <FormStack>{children}</FormStack>
         </div>
         {failure && <ErrorLine className="mx-section mb-card-gap">{failure}</ErrorLine>}

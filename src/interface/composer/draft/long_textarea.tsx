@@ -30,11 +30,14 @@ interface LongTextareaProps extends Omit<TextareaProps, 'ref' | 'onKeyDown' | 'o
   onBlur?: FocusEventHandler<HTMLElement>;
 }
 
+/** As a text area takes them. */
+const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n');
+
 const keeper: FieldKeeper = { pressKey: () => false, pasteFiles() {} };
 
 function editText(text: string): DraftEditor {
   const editor = createDraftEditor();
-  editor.adopt(textParts(text), 'form');
+  editor.adopt(textParts(withLineFeeds(text)), 'form');
   // The user who shortens the text goes on in the same field, where undo knows the long one.
   return { ...editor, isRich: atom(true) };
 }
@@ -112,7 +115,7 @@ export function LongTextarea({ returnsFocus = false, ...props }: LongTextareaPro
   });
 
   function pasteLongText(event: ClipboardEvent<HTMLTextAreaElement>): void {
-    const text = event.clipboardData.getData('text/plain').replaceAll('\r\n', '\n');
+    const text = withLineFeeds(event.clipboardData.getData('text/plain'));
     if (value.length + text.length <= EDITED_AT_ONCE) return;
     event.preventDefault();
     const { selectionStart, selectionEnd } = event.currentTarget;

@@ -20,6 +20,8 @@ function beginsWord(text: string, start: number, character: TriggerCharacter): b
 }
 
 export function findTrigger(text: string, character: TriggerCharacter): Trigger | null {
+  // A million Chinese letters may be one word, which takes its time to walk through.
+  if (!text.includes(character)) return null;
   let wordStart = text.length;
   while (wordStart > 0 && !isSpace(text.charAt(wordStart - 1))) wordStart -= 1;
   // Behind the first slash there may be others, as in a path.
