@@ -281,7 +281,8 @@ describe('attachments', () => {
 });
 
 describe('a long text, which the field holds in paragraphs', () => {
-  const lines = Array.from({ length: 12_000 }, (_, index) => `line ${index}\n`).join('');
+  // Some languages part their words by a sign without width.
+  const lines = Array.from({ length: 12_000 }, (_, index) => `a\u200bline ${index}\n`).join('');
   const paragraphs = () => [...field().element().querySelectorAll('[data-text-slot]')];
   /** The first line of the second paragraph. */
   const edge = () => (paragraphs()[0]?.textContent?.length ?? 0) + 1;

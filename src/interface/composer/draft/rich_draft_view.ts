@@ -9,8 +9,11 @@ import {
 } from './draft_parts';
 import { divideIntoParagraphs } from './long_drafts';
 
-/** The caret can only rest in a text, so an empty one holds this character, which is no part of the draft. */
-const FILLER = '\u200b';
+/**
+ * The caret can only rest in a text, so an empty one holds this character, which is no part of the draft. Other signs
+ * without width are a part of words in some languages.
+ */
+const FILLER = '\ufeff';
 
 /** The element that an attachment is drawn into. */
 interface ChipPlace {
