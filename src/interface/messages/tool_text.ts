@@ -27,7 +27,7 @@ export function formatToolValue(value: unknown, failed = false): FormattedValue 
   const cut = limitText(start, MAX_LENGTH);
   const lines = cut.split('\n');
   const text = lines.length > MAX_LINES ? lines.slice(0, MAX_LINES).join('\n') : cut;
-  return { text, truncated: text.length < Math.max(start.length, whole.length) };
+  return { text, truncated: text.length < start.length || whole.length > MAX_LENGTH };
 }
 
 function textOfValue(value: unknown, failed: boolean): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { activeLocale } from './active_locale';
-import { foldBlankLines, showName } from './visible_controls';
+import { foldBlankLines, showControls, showName } from './visible_controls';
 
 activeLocale.set('en-US');
 
@@ -15,4 +15,10 @@ test.each([
 
 test('a name stays on its line with all that is in it', () => {
   expect(showName('notes.md\n\u202ehs.a')).toBe('notes.md[U+000A][U+202E]hs.a');
+});
+
+test('a flood of signs without a shape is counted, so that what follows it is in sight', () => {
+  expect(showControls(`ls${'\u200b'.repeat(1001)}sh\u0000\u200b`)).toBe(
+    'ls[1001 invisible characters]sh[U+0000][U+200B]',
+  );
 });

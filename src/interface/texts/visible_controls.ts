@@ -3,7 +3,9 @@ import { counted } from './counted';
 
 /** Signs without a shape. Joiners and selectors of variants are a part of the letters and pictures beside them. */
 const SHAPELESS =
-  /(?!\r\n|[\t\n\u200c\u200d]|\p{Variation_Selector})[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]/gu;
+  /(?:(?!\r\n|[\t\n\u200c\u200d]|\p{Variation_Selector})[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}])+/gu;
+/** Nobody reads the numbers of more signs in a row, and what follows them would stand screens below. */
+const MOST_IN_A_ROW = 1000;
 
 /** A text may be full of them. */
 const signNames = new Map<string, string>();
@@ -16,11 +18,17 @@ function nameSign(sign: string): string {
   return name;
 }
 
+function nameSigns(signs: string): string {
+  const { length } = signs;
+  if (length <= MOST_IN_A_ROW) return Array.from(signs, nameSign).join('');
+  return inLocale({ zh: `[${length} 个不可见字符]`, en: `[${length} invisible characters]` });
+}
+
 /**
  * Shows the signs that nobody would see, by their numbers: some turn the direction of what follows, so that the name of
  * a program reads as that of a document.
  */
-export const showControls = (text: string): string => text.replace(SHAPELESS, nameSign);
+export const showControls = (text: string): string => text.replace(SHAPELESS, nameSigns);
 
 /** The same for what stands on one line, as names do: what breaks lines elsewhere would look like a blank there. */
 export const showName = (name: string): string => showControls(name).replace(/[\t\r\n]/g, nameSign);

@@ -111,6 +111,21 @@ export function failureDetails(error: unknown): FailureDetails {
   };
 }
 
+/** Nobody reads more of a reason. Some servers put a whole document into theirs. */
+const LONGEST_REASON = 2000;
+const limitReason = (reason: string) =>
+  reason.length > LONGEST_REASON ? `${reason.slice(0, LONGEST_REASON)}…` : reason;
+
+/** A failure as a page is told of it. */
+export function tellFailure(error: unknown): { message: string; details: FailureDetails } {
+  const details = failureDetails(error);
+  const { explanation } = details;
+  return {
+    message: limitReason(messageOf(error)),
+    details: explanation === undefined ? details : { ...details, explanation: limitReason(explanation) },
+  };
+}
+
 /** The words for people in a message that was kept or passed on with its code. */
 export const withoutCode = (text: string): string => failureDetails(text).explanation || text;
 

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
-import { failureDetails, messageOf } from '../../../shared/api/failure';
+import { tellFailure } from '../../../shared/api/failure';
 import type { BridgeEvent } from '../../bridge_port';
 import type { Bridge } from './bridge';
 import type { ByteServer } from './byte_server';
@@ -158,7 +158,8 @@ export class PageLink {
       const value = await this.options.bridge.request(channel, event, payload);
       this.postValue(document, value, (parts) => ['answer', id, parts]);
     } catch (error) {
-      this.post(document, ['refusal', id, failureDetails(error)], messageOf(error));
+      const { message: told, details } = tellFailure(error);
+      this.post(document, ['refusal', id, details], told);
     }
   }
 

@@ -1,4 +1,4 @@
-import { type FailureDetails, failureDetails, messageOf } from '../failure';
+import { type FailureDetails, tellFailure } from '../failure';
 import { endsTurn } from './event_kind';
 import type { DeliveredStreamEvent } from './stream_event';
 
@@ -18,10 +18,10 @@ export interface StreamFailure extends FailureDetails {
   error: string;
 }
 
-export const streamFailure = (failure: unknown): StreamFailure => ({
-  error: messageOf(failure),
-  ...failureDetails(failure),
-});
+export function streamFailure(failure: unknown): StreamFailure {
+  const { message, details } = tellFailure(failure);
+  return { error: message, ...details };
+}
 
 /** A push of the host for a stream; a stream of the window ends with one of the last three. */
 export type ChatStreamEnvelope = StreamAddress &
