@@ -2,6 +2,7 @@ import { computed } from 'nanostores';
 import type { ToolApprovalPart } from '../messages/records/chat_message';
 import { findQuestion, isToolPart } from '../messages/records/message_reading';
 import { inlineAskOfPart, isAskToolName } from '../messages/tools/inline_ask';
+import { beginningOf } from '../stores/limited_text';
 import { keepSameEntries } from '../stores/share_unchanged';
 import { groupLiveStore } from '../team_store/group_live_store';
 
@@ -20,13 +21,13 @@ export const memberQuestions = computed(groupLiveStore.agentMessages, (byOwner) 
 
 let knownAsks: Readonly<Record<string, string>> = {};
 
-/** By owner: what they have asked with a card, as long as nobody has said anything after it. */
+/** By owner: how what they have asked with a card begins, as long as nobody has said anything after it. */
 export const memberAsks = computed(groupLiveStore.agentMessages, (byOwner) => {
   const asks = Object.entries(byOwner).flatMap(([ownerKey, messages]) => {
     const latest = messages?.findLast(({ role }) => role === 'assistant' || role === 'user');
     const card = latest?.parts.findLast((part) => isToolPart(part) && isAskToolName(part.name));
     const ask = latest?.role === 'assistant' && card && isToolPart(card) && inlineAskOfPart(card)?.ask;
-    return ask ? [[ownerKey, ask.question] as const] : [];
+    return ask ? [[ownerKey, beginningOf(ask.question)] as const] : [];
   });
   knownAsks = keepSameEntries(knownAsks, Object.fromEntries(asks));
   return knownAsks;

@@ -4,6 +4,7 @@ import { parseAgentMailBlocks } from '../../messages/agent_mail';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { copyContent } from '../../rich_content/copying/copied_content';
 import { readAsText } from '../../rich_content/copying/copied_text';
+import { selectedPart } from '../../rich_content/copying/selected_part';
 import { copyTextOf } from '../messages/message_items';
 import type { ChatVirtualizer } from './chat_virtualizer';
 
@@ -13,15 +14,6 @@ function textOf({ parts }: ChatMessage): string {
 }
 
 const joinTexts = (texts: readonly string[]) => texts.flatMap((text) => text.trimEnd() || []).join('\n\n');
-
-/** The selected text of a message at either end of the selection. */
-function selectedText(row: Element, { startContainer, startOffset, endContainer, endOffset }: Range): string {
-  const part = document.createRange();
-  part.selectNodeContents(row);
-  if (row.contains(startContainer)) part.setStart(startContainer, startOffset);
-  if (row.contains(endContainer)) part.setEnd(endContainer, endOffset);
-  return readAsText(copyContent(part));
-}
 
 interface CopiedList {
   container: HTMLElement | null;
@@ -68,7 +60,7 @@ export function useLongCopies(list: CopiedList): void {
       const ends = [copied.at(0), copied.at(-1)];
       const texts = copied.map((message) => {
         const row = ends.includes(message) && rows.get(message.id);
-        return row ? selectedText(row, range) : textOf(message);
+        return row ? readAsText(copyContent(selectedPart(row, range))) : textOf(message);
       });
       event.clipboardData?.setData('text/plain', joinTexts(texts));
       event.preventDefault();

@@ -1,5 +1,5 @@
 import { Check, Copy, ImageOff, Music } from 'lucide-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ClipboardEvent, Fragment, type ReactNode, useMemo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
@@ -8,6 +8,7 @@ import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { selectedPart } from '../../rich_content/copying/selected_part';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { limitText } from '../../stores/limited_text';
@@ -98,33 +99,51 @@ const ROWS_IN_PIECE = 500;
 const LETTERS_IN_PIECE = 50_000;
 const ROW_HEIGHT = 20;
 
-interface NumberedRows {
+interface NumberedPiece {
   numbers: readonly string[];
-  rows: readonly string[];
+  /** Together they are the text. Each begins a row, the first of them a line that may be longer than a row. */
+  texts: readonly string[];
 }
 
-function divideLines(text: string): readonly NumberedRows[] {
-  const pieces: NumberedRows[] = [];
+function divideLines(text: string): readonly NumberedPiece[] {
+  const pieces: NumberedPiece[] = [];
   let numbers: string[] = [];
-  let rows: string[] = [];
-  let letters = 0;
-  const endPiece = () => {
-    if (rows.length > 0) pieces.push({ numbers, rows });
-    [numbers, rows, letters] = [[], [], 0];
+  let texts: string[] = [];
+  let [pieceStart, textStart, lineCount] = [0, 0, 0];
+  const endPiece = (end: number) => {
+    if (numbers.length > 0) pieces.push({ numbers, texts: [...texts, text.slice(textStart, end)] });
+    [numbers, texts, pieceStart, textStart] = [[], [], end, end];
   };
-  for (const [index, line] of text === '' ? [] : text.split('\n').entries()) {
-    let start = 0;
-    do {
-      const row = limitText(line.slice(start), LONGEST_ROW);
-      numbers.push(start === 0 ? String(index + 1) : '');
-      rows.push(row);
-      start += row.length;
-      letters += row.length;
-      if (rows.length === ROWS_IN_PIECE || letters > LETTERS_IN_PIECE) endPiece();
-    } while (start < line.length);
+  let isNewLine = true;
+  for (let start = 0; start < text.length; ) {
+    const feed = text.indexOf('\n', start);
+    const lineEnd = feed === -1 ? text.length : feed + 1;
+    const isLong = (feed === -1 ? lineEnd : feed) - start > LONGEST_ROW;
+    const end = isLong ? start + limitText(text.slice(start, lineEnd), LONGEST_ROW).length : lineEnd;
+    if (!isNewLine && start > textStart) {
+      texts.push(text.slice(textStart, start));
+      textStart = start;
+    }
+    numbers.push(isNewLine ? String(++lineCount) : '');
+    isNewLine = end === lineEnd;
+    start = end;
+    if (numbers.length === ROWS_IN_PIECE || end - pieceStart > LETTERS_IN_PIECE) endPiece(end);
   }
-  endPiece();
+  if (text.endsWith('\n')) numbers.push(String(lineCount + 1));
+  endPiece(text.length);
   return pieces;
+}
+
+/** Whoever copies a line that goes on in the next row gets it as one. */
+function copySelected(event: ClipboardEvent<HTMLElement>): void {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed) return;
+  const range = selection.getRangeAt(0);
+  const texts = [...event.currentTarget.querySelectorAll('pre:not([aria-hidden])')].map((piece) =>
+    range.intersectsNode(piece) ? String(selectedPart(piece, range)) : '',
+  );
+  event.clipboardData.setData('text/plain', texts.join(''));
+  event.preventDefault();
 }
 
 /** A text as it stands, with its lines numbered. What is out of view isn't laid out. */
@@ -136,14 +155,15 @@ function NumberedText({ text, testid }: { text: string; testid: string }) {
       data-testid={testid}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled by keyboard too
       tabIndex={0}
+      onCopy={copySelected}
       className="min-h-none flex-1 overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
     >
       <div className="flex min-h-full w-max min-w-full flex-col">
-        {pieces.map(({ numbers, rows }, index) => (
+        {pieces.map(({ numbers, texts }, index) => (
           <div
             key={index}
             className="group flex [content-visibility:auto] last:flex-1"
-            style={{ containIntrinsicHeight: rows.length * ROW_HEIGHT }}
+            style={{ containIntrinsicHeight: numbers.length * ROW_HEIGHT }}
           >
             <pre
               aria-hidden
@@ -153,7 +173,12 @@ function NumberedText({ text, testid }: { text: string; testid: string }) {
               {numbers.join('\n')}
             </pre>
             <pre className="select-text px-card-compact group-first:pt-item-gap group-last:pb-item-gap">
-              {rows.join('\n')}
+              {texts.map((rows, row) => (
+                <Fragment key={row}>
+                  {row > 0 && <br />}
+                  {rows}
+                </Fragment>
+              ))}
             </pre>
           </div>
         ))}

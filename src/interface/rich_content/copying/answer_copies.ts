@@ -1,5 +1,6 @@
 import { copyContent } from './copied_content';
 import { readAsText } from './copied_text';
+import { selectedPart } from './selected_part';
 
 /** Answers, and documents that are written like them. */
 const CONTENT = '.markdown, .message-list';
@@ -13,11 +14,7 @@ function findSelected(range: Range): Range | null {
     (one) => one.checkVisibility() && range.intersectsNode(one),
   );
   if (!list || others.length > 0) return null;
-  const inside = document.createRange();
-  inside.selectNodeContents(list);
-  if (list.contains(range.startContainer)) inside.setStart(range.startContainer, range.startOffset);
-  if (list.contains(range.endContainer)) inside.setEnd(range.endContainer, range.endOffset);
-  return inside;
+  return selectedPart(list, range);
 }
 
 /** Gives other programs what was written, where the browser would copy how the page shows it. */

@@ -3,7 +3,10 @@ import { useRef } from 'react';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { useInLocale } from '../../texts/bilingual_text';
 import { foldBlankLines, showControls } from '../../texts/visible_controls';
+import { ShownText } from '../shown_text';
 import { speaking } from './speak_for_user';
+
+const showWords = (text: string): string => foldBlankLines(showControls(text));
 
 /** Asks before anything but the user says something in the user's name. */
 export function SpeechQuestion() {
@@ -32,7 +35,7 @@ export function SpeechQuestion() {
         data-testid="speech-text"
         className="max-h-empty select-text overflow-y-auto whitespace-pre-wrap break-words rounded-md border border-border-subtle p-card-pad-sm text-sm"
       >
-        {foldBlankLines(showControls(last.current?.text ?? ''))}
+        <ShownText text={last.current?.text ?? ''} show={showWords} />
       </p>
     </ConfirmDialog>
   );
