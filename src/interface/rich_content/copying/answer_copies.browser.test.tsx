@@ -98,3 +98,23 @@ it('copies what lies in the conversation of a selection that ends below it', () 
     expect(copy('root', 'Below')).toEqual({ html: '<p>root: $x^2$</p>', text: 'root: $x^2$' }),
   );
 });
+
+it('copies a long paragraph as one, and all of it before the page has drawn it', async () => {
+  const log = Array.from({ length: 300 }, (_, index) => `did ${index}`).join('\n');
+  const copyAll = () => {
+    getSelection()?.selectAllChildren(document.querySelector('.markdown') as Element);
+    const clipboardData = new DataTransfer();
+    document
+      .querySelector('.markdown')
+      ?.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
+    return clipboardData.getData('text/plain');
+  };
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  root.render(<Markdown key="log" text={log} isTyped />);
+  await vi.waitFor(() => expect(document.querySelector('[data-undrawn]')).not.toBeNull());
+  expect(copyAll().replaceAll('\n\n', '\n')).toBe(log);
+  vi.unstubAllGlobals();
+  root.render(<Markdown key="again" text={log} isTyped />);
+  await vi.waitFor(() => expect(document.querySelector('[data-undrawn]')).toBeNull());
+  expect(copyAll()).toBe(log);
+});

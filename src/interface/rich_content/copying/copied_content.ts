@@ -52,6 +52,13 @@ export function copyContent(selected: Range): HTMLElement {
   const target = document.implementation.createHTMLDocument('');
   const range = includeFormulas(selected);
 
+  const copyLines = (text: string): Node[] =>
+    text.split('\n').flatMap((line, index) => [
+      ...(index > 0 ? [target.createElement('br')] : []),
+      // Other programs, too, would else draw blanks together, and flatten code.
+      target.createTextNode(line.replace(/^ +| {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length))),
+    ]);
+
   function copyText(node: Text): Node[] {
     const start = node === range.startContainer ? range.startOffset : 0;
     const end = node === range.endContainer ? range.endOffset : node.length;
@@ -61,11 +68,7 @@ export function copyContent(selected: Range): HTMLElement {
     if (parent.closest('pre')) return [target.createTextNode(text)];
     const keepsLines = /pre|break/.test(getComputedStyle(parent).whiteSpace);
     if (!keepsLines) return [target.createTextNode(text.replace(/\s+/g, ' '))];
-    return text.split('\n').flatMap((line, index) => [
-      ...(index > 0 ? [target.createElement('br')] : []),
-      // Other programs, too, would else draw blanks together, and flatten code.
-      target.createTextNode(line.replace(/^ +| {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length))),
-    ]);
+    return copyLines(text);
   }
 
   function copyPicture(image: HTMLImageElement): Node[] {
@@ -98,10 +101,16 @@ export function copyContent(selected: Range): HTMLElement {
       line.textContent = `$$${formula}$$`;
       return [line];
     }
+    const undrawn = element.getAttribute('data-undrawn');
+    if (undrawn !== null) {
+      const lines = target.createElement('div');
+      lines.append(...copyLines(undrawn));
+      return [lines];
+    }
     const { display, userSelect } = getComputedStyle(element);
     if (display === 'none' || userSelect === 'none') return [];
 
-    const content = [...element.childNodes].flatMap(copyNode);
+    const content = copyNodes(element.childNodes);
     const tag = element.localName;
     if (content.length === 0 && !EMPTY_TAGS.has(tag)) return [];
     if (element instanceof HTMLAnchorElement) {
@@ -134,6 +143,27 @@ export function copyContent(selected: Range): HTMLElement {
     return list.start + Math.max(skipped, 0);
   }
 
+  /** What the page has cut to draw it in parts is one paragraph, or one list. */
+  function copyNodes(nodes: Iterable<Node>): Node[] {
+    const copies: Node[] = [];
+    for (const node of nodes) {
+      const before = copies.at(-1);
+      const added = copyNode(node);
+      const [rest] = added;
+      const isContinued = node instanceof Element && node.hasAttribute('data-continued');
+      if (
+        isContinued &&
+        before instanceof Element &&
+        rest instanceof Element &&
+        before.localName === rest.localName
+      ) {
+        if (rest.localName === 'p') before.append(target.createElement('br'));
+        before.append(...rest.childNodes);
+      } else copies.push(...added);
+    }
+    return copies;
+  }
+
   function copyNode(node: Node): Node[] {
     if (!range.intersectsNode(node)) return [];
     if (node instanceof Text) return copyText(node);
@@ -146,6 +176,6 @@ export function copyContent(selected: Range): HTMLElement {
   // A word of a heading is no heading, and a single entry no list.
   const isWhole = range.toString().trim() === root.textContent.trim() && !root.matches('li, td, th');
   const isKept = isWhole || root.matches(`${MARKS}, ${LISTS}`);
-  target.body.append(...(isKept ? copyElement(root) : [...root.childNodes].flatMap(copyNode)));
+  target.body.append(...(isKept ? copyElement(root) : copyNodes(root.childNodes)));
   return target.body;
 }

@@ -5,10 +5,11 @@ import { decodePercent } from '../../../shared/addresses';
 import { mergeClasses } from '../../design/merge_classes';
 import { countLines } from './block_splitter';
 import { GrowingRows } from './growing_rows';
-import { MarkdownDocument } from './markdown_document';
+import { type MarkdownBlock, MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';
 import { createStreamTypewriter, pageTypewriterSurroundings } from './stream_typewriter';
+import type { TextPart } from './text_parts';
 import './markdown.css';
 
 /** Keeps its element, whatever is written after it. */
@@ -18,6 +19,17 @@ const Block = memo(function Block({ nodes, isGrowing }: { nodes: MarkdownNodes; 
       <NodeList nodes={nodes} />
     </GrowingBlock>
   );
+});
+
+interface RoomProps {
+  blocks: readonly MarkdownBlock[];
+  part: TextPart;
+}
+
+/** Blocks that the page has had no time for yet. Whoever copies them already gets them as they were written. */
+const Room = memo(function Room({ blocks, part: { start, end, lines } }: RoomProps) {
+  const sources = blocks.slice(start, end).map(({ source }) => source);
+  return <div data-undrawn={sources.join('').replace(/\n$/, '')} style={{ height: `${lines * 1.7}em` }} />;
 });
 
 /** Follows a link to a place in the same text, which may still have to be drawn. */
@@ -96,7 +108,7 @@ export function Markdown({
                 />
               ))
           }
-          drawRoom={({ lines }) => <div style={{ height: `${lines * 1.7}em` }} />}
+          drawRoom={(part) => <Room blocks={blocks} part={part} />}
         />
       </WithoutRules>
     </div>
