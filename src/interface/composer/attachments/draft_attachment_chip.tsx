@@ -7,6 +7,7 @@ import { isImageAttachment, isTextAttachment } from '../../resources/attachment_
 import { readFileText } from '../../resources/file_text';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import { acquireAttachment, releaseResource } from '../../resources/resource_blob_cache';
+import { AsWritten } from '../../rich_content/as_written';
 import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
@@ -81,7 +82,7 @@ function AttachmentPreview({ attachment, image, sessionId }: PreviewProps) {
           tabIndex={0}
           className="max-h-media-preview-max overflow-auto whitespace-pre-wrap break-words rounded-md bg-code-background p-card-compact font-mono text-xs"
         >
-          {text}
+          <AsWritten text={text} />
         </pre>
       )}
       {text !== null && !text.trim() && !image.src && (

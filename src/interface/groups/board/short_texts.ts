@@ -32,7 +32,7 @@ export function cleanDisplayName(text?: string | null): string {
 const stripToolNamespaces = (text: string): string => text.replace(/@[\w.-]+:([\w.-]+)/g, '$1');
 
 export const cleanActionText = (text: string): string =>
-  joinLines(stripToolNamespaces(text.replace(FREE_INTERNAL_ID, '')));
+  joinLines(stripToolNamespaces(beginningOf(text).replace(FREE_INTERNAL_ID, '')));
 
 /** A plan item in a few words: its headline, else its beginning. */
 export function summarizeItemText(text = '', limit = 26): string {
