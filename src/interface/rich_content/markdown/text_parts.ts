@@ -7,7 +7,7 @@ export interface TextPart {
   lines: number;
 }
 
-const joinParts = ({ start, lines }: TextPart, next: TextPart): TextPart => ({
+export const joinParts = ({ start, lines }: TextPart, next: TextPart): TextPart => ({
   start,
   end: next.end,
   lines: lines + next.lines,
