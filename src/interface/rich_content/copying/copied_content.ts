@@ -27,6 +27,11 @@ const isBlockElement = (node: Node) => node instanceof Element && BLOCK_TAGS.has
 
 const elementOf = (node: Node): Element | null => (node instanceof Element ? node : node.parentElement);
 
+/** One by one: a long text has more of them than a call can take. */
+function appendAll(parent: Element, nodes: Iterable<Node>): void {
+  for (const node of nodes) parent.append(node);
+}
+
 /** A formula is letters over letters: part of it means nothing. */
 function includeFormulas(selected: Range): Range {
   const range = selected.cloneRange();
@@ -93,7 +98,10 @@ export function copyContent(selected: Range): HTMLElement {
       link.textContent = link.href;
       return [link];
     }
-    if (element.matches(BUTTON)) return [...element.querySelectorAll(BUTTON_CONTENT)].flatMap(copyNode);
+    if (element.matches(BUTTON)) {
+      const words = [...element.querySelectorAll(BUTTON_CONTENT)];
+      return words.filter((word) => range.intersectsNode(word)).flatMap(copyNode);
+    }
     const formula = element.getAttribute('data-formula-source');
     if (formula !== null) {
       if (!element.hasAttribute('data-display')) return [target.createTextNode(`$${formula}$`)];
@@ -104,13 +112,13 @@ export function copyContent(selected: Range): HTMLElement {
     const undrawn = element.getAttribute('data-undrawn');
     if (undrawn !== null) {
       const lines = target.createElement('div');
-      lines.append(...copyLines(undrawn));
+      appendAll(lines, copyLines(undrawn));
       return [lines];
     }
     const { display, userSelect } = getComputedStyle(element);
     if (display === 'none' || userSelect === 'none') return [];
 
-    const content = copyNodes(element.childNodes);
+    const content = copyChildren(element);
     const tag = element.localName;
     if (content.length === 0 && !EMPTY_TAGS.has(tag)) return [];
     if (element instanceof HTMLAnchorElement) {
@@ -118,7 +126,7 @@ export function copyContent(selected: Range): HTMLElement {
       if (!/^(?:https?|mailto|tel):/.test(element.href)) return content;
       const link = target.createElement('a');
       link.href = element.href;
-      link.append(...content);
+      appendAll(link, content);
       return [link];
     }
     // An element that stands in a row counts as a block, too.
@@ -132,7 +140,7 @@ export function copyContent(selected: Range): HTMLElement {
       if (value !== null) copy.setAttribute(name, value);
     }
     if (tag === 'pre') copy.textContent = content.map(({ textContent }) => textContent).join('');
-    else copy.append(...content);
+    else appendAll(copy, content);
     if (element instanceof HTMLOListElement) copy.setAttribute('start', String(findFirstNumber(element)));
     return [copy];
   }
@@ -143,10 +151,20 @@ export function copyContent(selected: Range): HTMLElement {
     return list.start + Math.max(skipped, 0);
   }
 
+  /** The selected ones. The range itself would count through all of them for each. */
+  function selectedChildren(parent: Node): readonly Node[] {
+    const children = [...parent.childNodes];
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const indexOf = (place: Node) => children.findIndex((child) => child.contains(place));
+    const first = startContainer === parent ? startOffset : Math.max(indexOf(startContainer), 0);
+    const end = endContainer === parent ? endOffset : indexOf(endContainer) + 1 || children.length;
+    return children.slice(first, end);
+  }
+
   /** What the page has cut to draw it in parts is one paragraph, or one list. */
-  function copyNodes(nodes: Iterable<Node>): Node[] {
+  function copyChildren(parent: Node): Node[] {
     const copies: Node[] = [];
-    for (const node of nodes) {
+    for (const node of selectedChildren(parent)) {
       const before = copies.at(-1);
       const added = copyNode(node);
       const [rest] = added;
@@ -158,14 +176,13 @@ export function copyContent(selected: Range): HTMLElement {
         before.localName === rest.localName
       ) {
         if (rest.localName === 'p') before.append(target.createElement('br'));
-        before.append(...rest.childNodes);
-      } else copies.push(...added);
+        appendAll(before, [...rest.childNodes]);
+      } else for (const copy of added) copies.push(copy);
     }
     return copies;
   }
 
   function copyNode(node: Node): Node[] {
-    if (!range.intersectsNode(node)) return [];
     if (node instanceof Text) return copyText(node);
     return node instanceof Element ? copyElement(node) : [];
   }
@@ -176,6 +193,6 @@ export function copyContent(selected: Range): HTMLElement {
   // A word of a heading is no heading, and a single entry no list.
   const isWhole = range.toString().trim() === root.textContent.trim() && !root.matches('li, td, th');
   const isKept = isWhole || root.matches(`${MARKS}, ${LISTS}`);
-  target.body.append(...(isKept ? copyElement(root) : copyNodes(root.childNodes)));
+  appendAll(target.body, isKept ? copyElement(root) : copyChildren(root));
   return target.body;
 }

@@ -10,8 +10,10 @@ interface Piece {
 /** Copied content as it reads without its looks. */
 export function readAsText(element: Element): string {
   const pieces: Piece[] = [];
+  let place = 0;
   for (const node of element.childNodes) {
-    const piece = readPiece(node);
+    const piece = readPiece(node, place);
+    if (node instanceof Element) place += 1;
     const latest = pieces.at(-1);
     if (piece.distance === 0 && latest?.distance === 0) latest.text += piece.text;
     else if (piece.distance === 0 || piece.text !== '') pieces.push(piece);
@@ -25,15 +27,15 @@ export function readAsText(element: Element): string {
   }, '');
 }
 
-function readPiece(node: Node): Piece {
+function readPiece(node: Node, place: number): Piece {
   if (!(node instanceof Element)) return { text: node.textContent ?? '', distance: 0 };
   const tag = node.localName;
   const isInList = node.parentElement?.localName === 'li';
   const distance = APART.has(tag) && !isInList ? 2 : APART.has(tag) || LINES.has(tag) ? 1 : 0;
-  return { text: readElement(node, tag), distance };
+  return { text: readElement(node, tag, place), distance };
 }
 
-function readElement(element: Element, tag: string): string {
+function readElement(element: Element, tag: string, place: number): string {
   switch (tag) {
     case 'br':
       return '\n';
@@ -44,7 +46,7 @@ function readElement(element: Element, tag: string): string {
     case 'tr':
       return [...element.children].map(readAsText).join('\t');
     case 'li': {
-      const mark = markOf(element);
+      const mark = markOf(element, place);
       return mark + readAsText(element).replace(/\n(?=.)/g, `\n${' '.repeat(mark.length)}`);
     }
     default:
@@ -52,9 +54,8 @@ function readElement(element: Element, tag: string): string {
   }
 }
 
-function markOf(item: Element): string {
+function markOf(item: Element, place: number): string {
   const list = item.parentElement;
   if (!(list && list.localName === 'ol')) return '- ';
-  const place = [...list.children].indexOf(item);
   return `${item.getAttribute('value') ?? Number(list.getAttribute('start') ?? 1) + place}. `;
 }
