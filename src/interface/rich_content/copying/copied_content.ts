@@ -57,13 +57,6 @@ export function copyContent(selected: Range): HTMLElement {
   const target = document.implementation.createHTMLDocument('');
   const range = includeFormulas(selected);
 
-  const copyLines = (text: string): Node[] =>
-    text.split('\n').flatMap((line, index) => [
-      ...(index > 0 ? [target.createElement('br')] : []),
-      // Other programs, too, would else draw blanks together, and flatten code.
-      target.createTextNode(line.replace(/^ +| {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length))),
-    ]);
-
   function copyText(node: Text): Node[] {
     const start = node === range.startContainer ? range.startOffset : 0;
     const end = node === range.endContainer ? range.endOffset : node.length;
@@ -73,7 +66,11 @@ export function copyContent(selected: Range): HTMLElement {
     if (parent.closest('pre')) return [target.createTextNode(text)];
     const keepsLines = /pre|break/.test(getComputedStyle(parent).whiteSpace);
     if (!keepsLines) return [target.createTextNode(text.replace(/\s+/g, ' '))];
-    return copyLines(text);
+    return text.split('\n').flatMap((line, index) => [
+      ...(index > 0 ? [target.createElement('br')] : []),
+      // Other programs, too, would else draw blanks together, and flatten code.
+      target.createTextNode(line.replace(/^ +| {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length))),
+    ]);
   }
 
   function copyPicture(image: HTMLImageElement): Node[] {
@@ -111,8 +108,8 @@ export function copyContent(selected: Range): HTMLElement {
     }
     const undrawn = element.getAttribute('data-undrawn');
     if (undrawn !== null) {
-      const lines = target.createElement('div');
-      appendAll(lines, copyLines(undrawn));
+      const lines = target.createElement('pre');
+      lines.textContent = undrawn;
       return [lines];
     }
     const { display, userSelect } = getComputedStyle(element);
