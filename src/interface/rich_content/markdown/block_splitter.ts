@@ -25,8 +25,9 @@ const OWN_LINE = /^(?!1[.)]\s)\S/;
 const NUMBERED_ENTRY = /^(?:[-*+]|(?!1[.)])\d{1,9}[.)])\s/;
 /** Neither begins nor ends anything but a paragraph. */
 const TEXT_LINE = /^(?!\d{1,9}[.)]\s)[^\s\-*+=_#>|`~<\\:]/;
-/** The line below a table's head, or HTML: they end at a blank line alone. */
-const INDIVISIBLE = /^(?=.*\|)[\s|:-]+$|^\s*<[a-z/!]/i;
+/** The line below a table's head. Like HTML, a table ends at a blank line alone. */
+const TABLE_RULE = /^(?=.*\|)[\s|:-]+$/;
+const HTML = /^\s*<[a-z/!]/i;
 
 /** The beginning of what only programs read, in lines of any length. */
 const CODE = /^(?:(?:[-*+]|\d+[.)])\s+)*(?:`{3,}|~{3,})|^:::openui(?:\s|$)/;
@@ -83,8 +84,11 @@ function closingOf(line: string): ClosingTest | null {
   return element ? closingOfHtml(element, line) : null;
 }
 
-/** How a block goes on with the one before it, as whose piece it was cut: a loose list has room between its entries. */
-export type Continuation = 'loose' | 'tight' | null;
+/**
+ * How a block goes on with the one before it, as whose piece it was cut: a loose list has room between its entries, and a
+ * table has its head again.
+ */
+export type Continuation = 'loose' | 'tight' | { tableHead: string } | null;
 
 interface SplitText {
   /** Blocks, or pieces of long ones, that no later text can change. The same list until there is one more. */
@@ -113,6 +117,9 @@ export class BlockSplitter {
   #holdsList = false;
   #holdsFootnotes = false;
   #isIndivisible = false;
+  /** Of the table that is being read, with the line below it. */
+  #tableHead = '';
+  #lineBefore = '';
   #lineCount = 0;
   #continuations: Continuation[] = [null];
 
@@ -154,10 +161,14 @@ export class BlockSplitter {
       this.#isAfterBlankLine = false;
     }
     if (end === -1) return false;
+    if (!written.includes('|')) this.#tableHead = '';
     if (this.#mayCutBefore(written)) this.#completeBlock(true);
     this.#lineStart = end + 1;
     this.#lineCount += Math.max(countLines(written), this.#isIndivisible ? countCells(written) : 0);
-    this.#isIndivisible ||= INDIVISIBLE.test(written);
+    if (!this.#isIndivisible && !this.#closes && TABLE_RULE.test(written))
+      this.#tableHead = `${this.#lineBefore}\n${written}\n`;
+    this.#isIndivisible ||= TABLE_RULE.test(written) || HTML.test(written);
+    this.#lineBefore = written;
 
     if (this.#closes) {
       if (this.#closes(line)) this.#closes = null;
@@ -190,12 +201,16 @@ export class BlockSplitter {
 
   #completeBlock(isCut = false): void {
     const block = this.#text.slice(this.#blockStart, this.#lineStart);
+    const tableHead = isCut ? this.#tableHead : '';
     if (block.trim() !== '') {
       const isLoose = this.#continuations.at(-1) === 'loose' || /\n[ \t]*\n/.test(block);
-      this.#continuations.push(isCut ? (isLoose ? 'loose' : 'tight') : null);
+      const continuation = tableHead ? { tableHead } : isLoose ? 'loose' : 'tight';
+      this.#continuations.push(isCut ? continuation : null);
       this.#added.push(block);
     }
     this.#startBlock(this.#lineStart);
+    this.#tableHead = tableHead;
+    this.#isIndivisible = tableHead !== '';
   }
 
   #startBlock(start: number): void {
@@ -206,6 +221,7 @@ export class BlockSplitter {
     this.#holdsList = false;
     this.#holdsFootnotes = false;
     this.#isIndivisible = false;
+    this.#tableHead = '';
     this.#lineCount = 0;
   }
 }

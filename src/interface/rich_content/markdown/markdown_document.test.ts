@@ -116,6 +116,29 @@ test.each([
   expect(new Set(lists.map(({ isLoose }) => isLoose)).size).toBeLessThanOrEqual(1);
 });
 
+test.each([false, true])(
+  'repeats the head of a table that is too long to be drawn as one; typed: %s',
+  (isTyped) => {
+    const rows = Array.from({ length: 5000 }, (_, index) => `| ${index} | x |`);
+    const pieces = readNodes(
+      new MarkdownDocument(isTyped),
+      `See:\n| a | b |\n|--|--|\n${rows.join('\n')}\n\nend`,
+    );
+    const tables = pieces.flat().filter((node) => typeof node === 'object' && node.type === 'table');
+    const textsOf = (cells: readonly { children: MarkdownNodes }[]) =>
+      cells.map(({ children }) => children.join());
+    expect(tables.map(({ header }) => textsOf(header))).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+      ['a', 'b'],
+    ]);
+    expect(tables.flatMap((table) => table.rows.map((cells) => textsOf(cells)[0]))).toEqual(
+      [...rows.keys()].map(String),
+    );
+    expect(pieces).toHaveLength(4);
+  },
+);
+
 const data = '{"a":[1]},'.repeat(2000);
 const written = (text: string) => [
   { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },

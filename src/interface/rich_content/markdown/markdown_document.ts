@@ -137,6 +137,9 @@ export class MarkdownDocument {
 
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
     if (isData(source)) return asWritten(source.trimEnd());
-    return asContinuation(parseMarkdown(source, this.#known, this.isTyped ? 'typed' : writing), continuation);
+    const parse = (text: string) => parseMarkdown(text, this.#known, this.isTyped ? 'typed' : writing);
+    if (continuation === null || typeof continuation === 'string')
+      return asContinuation(parse(source), continuation);
+    return parse(continuation.tableHead + source);
   }
 }

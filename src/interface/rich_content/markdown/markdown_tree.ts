@@ -59,7 +59,10 @@ export const asWritten = (text: string): MarkdownNodes => [
 ];
 
 /** The blocks of a text that goes on where a paragraph or a list was cut. */
-export function asContinuation(nodes: MarkdownNodes, continuation: Continuation): MarkdownNodes {
+export function asContinuation(
+  nodes: MarkdownNodes,
+  continuation: Extract<Continuation, string> | null,
+): MarkdownNodes {
   const [first, ...others] = nodes;
   if (!continuation || typeof first !== 'object') return nodes;
   if (first.type === 'paragraph') return [{ ...first, isContinued: true }, ...others];
