@@ -118,3 +118,14 @@ it('copies a long paragraph as one, and all of it before the page has drawn it',
   await vi.waitFor(() => expect(document.querySelector('[data-undrawn]')).toBeNull());
   expect(copyAll()).toBe(log);
 });
+
+it('copies all of a long list that the page is still drawing', async () => {
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  const entries = Array.from({ length: 300 }, (_, index) => `${index + 1}. entry`);
+  root.render(<Markdown key="long" text={`${'1. entry\n'.repeat(300)}\nEnd`} />);
+  await vi.waitFor(() => expect(document.querySelector('[data-undrawn-rows]')).not.toBeNull());
+  expect(copy('End', 'End').text).toBe('End');
+  expect(document.querySelector('[data-undrawn-rows]')).not.toBeNull();
+  expect(copy('entry', 'entry').text.split('\n')).toEqual(entries);
+  vi.unstubAllGlobals();
+});

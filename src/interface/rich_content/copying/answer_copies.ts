@@ -1,3 +1,4 @@
+import { drawWholeBlocks } from '../markdown/growing_rows';
 import { copyContent } from './copied_content';
 import { readAsText } from './copied_text';
 import { selectedPart } from './selected_part';
@@ -17,6 +18,13 @@ function findSelected(range: Range): Range | null {
   return selectedPart(list, range);
 }
 
+/** The page may still be drawing what is selected. */
+function drawSelection(): void {
+  const selection = getSelection();
+  const isSelected = (part: Element) => selection?.containsNode(part, true) === true;
+  if ([...document.querySelectorAll('[data-undrawn-rows]')].some(isSelected)) drawWholeBlocks();
+}
+
 /** Gives other programs what was written, where the browser would copy how the page shows it. */
 function copySelection(event: ClipboardEvent): void {
   const { clipboardData, target } = event;
@@ -32,6 +40,11 @@ function copySelection(event: ClipboardEvent): void {
 }
 
 export function installAnswerCopies(): () => void {
+  // The list of messages hears of the copy, too.
+  document.addEventListener('copy', drawSelection, true);
   document.addEventListener('copy', copySelection);
-  return () => document.removeEventListener('copy', copySelection);
+  return () => {
+    document.removeEventListener('copy', drawSelection, true);
+    document.removeEventListener('copy', copySelection);
+  };
 }

@@ -1,4 +1,5 @@
-import { Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useDrawnParts } from '../../design/drawn_parts';
 import { GrowingParts, joinParts, type TextPart } from './text_parts';
 
@@ -36,4 +37,30 @@ export function GrowingRows({ rowCount, countLines, ...views }: GrowingRowsProps
   return growingParts
     .divide(rowCount, countLines)
     .map((parts, index) => <Stretch key={index} parts={parts} {...views} />);
+}
+
+/** Of lists and tables that nobody has asked for yet. */
+const wholeRequests = new Set<() => void>();
+
+/** Draws all entries and rows at once: whoever copies them can't wait until the page has time. */
+export function drawWholeBlocks(): void {
+  // An entry may hold a long list itself.
+  while (wholeRequests.size > 0) {
+    const requests = [...wholeRequests];
+    wholeRequests.clear();
+    flushSync(() => {
+      for (const request of requests) request();
+    });
+  }
+}
+
+/** The entries of a list or the rows of a table. What is still to be drawn has the mark `data-undrawn-rows`. */
+export function RowsOfBlock(props: Omit<GrowingRowsProps, 'isWhole'>) {
+  const [isWhole, setIsWhole] = useState(false);
+  useLayoutEffect(() => {
+    const request = () => setIsWhole(true);
+    wholeRequests.add(request);
+    return () => void wholeRequests.delete(request);
+  }, []);
+  return <GrowingRows {...props} isWhole={isWhole} />;
 }

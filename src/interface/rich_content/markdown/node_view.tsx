@@ -12,7 +12,7 @@ import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
 import { StreamTypewriterText } from './fresh_text';
-import { GrowingRows } from './growing_rows';
+import { RowsOfBlock } from './growing_rows';
 import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
 
 /** Whether the block around may still grow: what is open in it then waits for its end. */
@@ -67,13 +67,14 @@ function MarkdownList({ start, isLoose, isContinued, items, isInner }: ElementOf
     );
   };
   const entries = (
-    <GrowingRows
+    <RowsOfBlock
       rowCount={items.length}
       countLines={() => 1}
       draw={({ start, end }) => items.slice(start, end).map(toItem)}
       drawRoom={({ start, end }) => (
         // Counts for the entries that it stands for.
         <li
+          data-undrawn-rows
           style={{
             height: `${(end - start) * 1.7}em`,
             listStyle: 'none',
@@ -120,13 +121,15 @@ function MarkdownTable({ header, rows }: ElementOf<'table'>) {
           <TableRow cells={header} Cell="th" />
         </thead>
         <tbody>
-          <GrowingRows
+          <RowsOfBlock
             rowCount={rows.length}
             countLines={() => header.length * LINES_A_CELL}
             draw={({ start, end }) =>
               rows.slice(start, end).map((cells, index) => <TableRow key={index} cells={cells} Cell="td" />)
             }
-            drawRoom={({ start, end }) => <tr style={{ height: `${(end - start) * 2.5}em` }} />}
+            drawRoom={({ start, end }) => (
+              <tr data-undrawn-rows style={{ height: `${(end - start) * 2.5}em` }} />
+            )}
           />
         </tbody>
       </table>
