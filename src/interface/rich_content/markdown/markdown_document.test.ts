@@ -139,6 +139,16 @@ test.each([false, true])(
   },
 );
 
+test.each(['Size\u00a0Limit', 'Graßl', ' İzmir ılıca ', '^1'])(
+  'finds the definition of %s in another block',
+  (label) => {
+    const text = `[${label}]\n\n[${label}]: https://a.test`;
+    const [nodes] = readNodes(new MarkdownDocument(), text);
+    expect(nodes).toEqual([parseMarkdown(text)[0]]);
+    expect(JSON.stringify(nodes)).toMatch(/"(?:link|footnoteReference)"/);
+  },
+);
+
 const data = '{"a":[1]},'.repeat(2000);
 const written = (text: string) => [
   { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },

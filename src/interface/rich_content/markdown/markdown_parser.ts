@@ -284,11 +284,19 @@ export function parseMarkdown(
   }
 }
 
+/** A label as the lexer names its definition: "ß" is the same as "SS", but "ı" no "i". */
+const definitionKey = (label: string): string =>
+  label
+    .trim()
+    .replace(/[ \t\r\n]+/g, ' ')
+    .toLowerCase()
+    .replace(/[^ı]+/g, (letters) => letters.toUpperCase().toLowerCase());
+
 /** Of thousands of definitions a block names few, and each block would take its time for all. */
 function definitionsNamedIn(text: string, known: LinkDefinitions): LinkDefinitions {
   const named: LinkDefinitions = {};
   for (const [, label = ''] of text.matchAll(/\[((?:\\[\s\S]|[^[\]\\])+)\]/g)) {
-    const key = label.startsWith('^') ? noteKey(label.slice(1)) : label.replace(/\s+/g, ' ').toLowerCase();
+    const key = label.startsWith('^') ? noteKey(label.slice(1)) : definitionKey(label);
     const definition = Object.hasOwn(known, key) && known[key];
     if (definition) named[key] = definition;
   }
