@@ -63,6 +63,9 @@ function closingOfHtml(name: string, firstLine: string): ClosingTest | null {
   return closes(firstLine) ? null : closes;
 }
 
+/** Such a line has an escaped bracket, and begins no formula: "\[1, 2] is a range". */
+const endsBrackets = (line: string): boolean => line.split('[').length <= line.split(']').length;
+
 /** The beginning of every line that opens something; most lines need no closer look. */
 const MAY_OPEN = /^[-*+\d`~$\\<:]/;
 
@@ -75,7 +78,7 @@ function closingOf(line: string): ClosingTest | null {
     return (next) => next.startsWith(fence) && next === next[0]?.repeat(next.length);
   }
   if (line.startsWith('$$') && !line.includes('$$', 2)) return endsWith('$$');
-  if (line.startsWith('\\[') && !line.includes('\\]')) return endsWith('\\]');
+  if (line.startsWith('\\[') && !line.includes('\\]') && !endsBrackets(line)) return endsWith('\\]');
   if (line.startsWith('<!--') && !line.includes('-->')) return endsWith('-->');
   if (/^:::openui(?:\s|$)/.test(line)) return (next) => next === ':::';
   const environment = /^\\begin\{(\w+\*?)\}/.exec(line)?.[1];

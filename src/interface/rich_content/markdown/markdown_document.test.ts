@@ -149,6 +149,18 @@ test.each(['Size\u00a0Limit', 'Graßl', ' İzmir ılıca ', '^1'])(
   },
 );
 
+test('takes an escaped bracket for no formula without an end', () => {
+  const pieces = readNodes(
+    new MarkdownDocument(),
+    '\\[0, [`N`]] is a range.\n\n\\[\nx \\in [0, 1]\n\n\\]\n\nend',
+  );
+  expect(pieces.map(([node]) => typeof node === 'object' && node.type)).toEqual([
+    'paragraph',
+    'math',
+    'paragraph',
+  ]);
+});
+
 const data = '{"a":[1]},'.repeat(2000);
 const written = (text: string) => [
   { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },
