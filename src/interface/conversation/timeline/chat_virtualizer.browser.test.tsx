@@ -213,6 +213,25 @@ it('gets to the end also where the page hears only then of the way up before', a
   expect(await watch(distanceToEnd)).toEqual([0]);
 });
 
+it('lets a slow computer glide to the end for as long as it needs', async () => {
+  await open(makeMessages(1, 100));
+  await watch(distanceToEnd);
+  await scrollBy(-3000);
+  vi.spyOn(scroller(), 'scrollTo').mockImplementation(() => {});
+  // Each of the steps below is over at once, but not the way.
+  const keepSilent = (event: Event) => event.stopPropagation();
+  window.addEventListener('scrollend', keepSilent, true);
+  list.scrollToBottom(true);
+  for (let step = 0; step < 5; step += 1) {
+    scroller().scrollTop += 100;
+    await new Promise((resolve) => setTimeout(resolve, 300));
+  }
+  expect(distanceToEnd()).toBeGreaterThan(1000);
+  window.removeEventListener('scrollend', keepSilent, true);
+  scroller().dispatchEvent(new Event('scrollend'));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
 it('asks for earlier messages as long as those that come leave room in the view', async () => {
   const counts: number[] = [];
   for (const first of [9, 9, 8, 1]) {

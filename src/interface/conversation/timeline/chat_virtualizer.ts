@@ -255,7 +255,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     if (isSmooth && this.container) {
       // Earlier scrolling, with the event still to come, is no step away from the end.
       this.scrollTop = this.container.scrollTop;
-      this.smoothScroll = setTimeout(() => this.finishSmoothScroll(), SMOOTH_SCROLL_MS);
+      this.awaitSmoothScroll(this.container);
       this.container.scrollTo({ top: this.container.scrollHeight, behavior: 'smooth' });
     }
     this.redraw();
@@ -505,6 +505,16 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.isAtBottom = isAtBottom;
     this.hasSelected = false;
     this.redraw();
+  }
+
+  /** The browser tells when it is there, unless it has no way to go. */
+  private awaitSmoothScroll(container: HTMLElement): void {
+    const { scrollTop } = container;
+    this.smoothScroll = setTimeout(() => {
+      // A slow computer is still on its way. Put at the end now, it would come back, as if the user had scrolled up.
+      if (container.scrollTop !== scrollTop) this.awaitSmoothScroll(container);
+      else this.finishSmoothScroll();
+    }, SMOOTH_SCROLL_MS);
   }
 
   /** The end may have moved on meanwhile. */
