@@ -97,13 +97,16 @@ function watchKeys(stage: HTMLElement, scroller: HTMLElement, { composer, list }
       return;
     }
     if (altKey || metaKey || (ctrlKey && key === ' ') || (shiftKey && key !== ' ')) return;
-    if (key === 'End' && list && (isInConversation || (isInField && isLeft(key, target)))) {
+    if (!isInConversation && !(isInField && isLeft(key, target))) return;
+    if (key === 'End' && list) {
       // To the browser the end is where it was: answers grow, and diagrams on the way turn out higher.
       event.preventDefault();
       list.scrollToBottom(true);
       return;
     }
-    if (!isInField || !isLeft(key, target)) return;
+    if (/^(?:ArrowUp|PageUp|Home)$/.test(key) || (key === ' ' && shiftKey)) list?.leaveWayToEnd();
+    // What has the focus in the conversation scrolls by itself.
+    if (!isInField) return;
     // In a low window the composer may cover all of it.
     const page = 0.85 * Math.max(60, scroller.clientHeight - (composer?.offsetHeight ?? 0));
     const distances: Record<string, [number, number]> = {

@@ -232,6 +232,18 @@ it('lets a slow computer glide to the end for as long as it needs', async () => 
   expect(await watch(distanceToEnd)).toEqual([0]);
 });
 
+it('stays where a key leads on the way to the end', async () => {
+  await open(makeMessages(1, 100));
+  await watch(distanceToEnd);
+  await scrollBy(-3000);
+  list.scrollToBottom(true);
+  list.leaveWayToEnd();
+  scroller().scrollBy(0, -100);
+  scroller().dispatchEvent(new Event('scrollend'));
+  await watch(distanceToEnd);
+  expect(distanceToEnd()).toBeGreaterThan(1000);
+});
+
 it('asks for earlier messages as long as those that come leave room in the view', async () => {
   const counts: number[] = [];
   for (const first of [9, 9, 8, 1]) {

@@ -261,6 +261,13 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.redraw();
   }
 
+  /** The user goes up while the list is still on its way to the end. */
+  leaveWayToEnd(): void {
+    if (this.smoothScroll === undefined) return;
+    this.endSmoothScroll();
+    this.setAtBottom(false);
+  }
+
   /** Scrolls a message into its place; an index behind the last row means the tail. */
   scrollToIndex(index: number, target?: ScrollTarget): void {
     const tailKey = [...this.elements.keys()].find((key) => !this.indexes.has(key));
@@ -356,10 +363,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
 
   private handleWheel(deltaY: number): void {
     if (deltaY >= 0 || !this.container) return;
-    if (this.smoothScroll !== undefined) {
-      this.endSmoothScroll();
-      this.setAtBottom(false);
-    }
+    this.leaveWayToEnd();
     // At its beginning, or too short to scroll, the list tells of no scrolling.
     if (this.container.scrollTop === 0) this.options.onLoadEarlier?.();
   }

@@ -39,7 +39,7 @@ import './message_flow.css';
 /** The part of its list that a screen can call. */
 export type MessageFlowHandle = Pick<
   ChatVirtualizer<ChatMessage>,
-  'isAtBottom' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey' | 'selectAll'
+  'isAtBottom' | 'leaveWayToEnd' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey' | 'selectAll'
 >;
 
 export interface ConversationMessageFlowProps extends MessageHandlers {
