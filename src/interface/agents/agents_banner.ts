@@ -1,6 +1,6 @@
 import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
+import { limitText } from '../../shared/limited_text';
 import { formatErrorMessage } from '../design/notify';
-import { limitText } from '../stores/limited_text';
 import type { ReadState } from '../stores/live_read';
 import { createReadRepeats } from '../stores/read_repeats';
 import { type AgentsTexts, getAgentsTexts } from './agents_texts';

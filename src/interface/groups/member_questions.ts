@@ -1,8 +1,8 @@
 import { computed } from 'nanostores';
+import { beginningOf } from '../../shared/limited_text';
 import type { ToolApprovalPart } from '../messages/records/chat_message';
 import { findQuestion, isToolPart } from '../messages/records/message_reading';
 import { inlineAskOfPart, isAskToolName } from '../messages/tools/inline_ask';
-import { beginningOf } from '../stores/limited_text';
 import { keepSameEntries } from '../stores/share_unchanged';
 import { groupLiveStore } from '../team_store/group_live_store';
 

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
-import { beginningOf, limitText } from '../stores/limited_text';
+import { beginningOf, limitText } from '../../shared/limited_text';
 import { inLocale } from '../texts/bilingual_text';
 import { showControls } from '../texts/visible_controls';
 import {

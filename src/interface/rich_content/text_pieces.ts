@@ -1,4 +1,4 @@
-import { limitText } from '../stores/limited_text';
+import { limitText } from '../../shared/limited_text';
 
 /** The length of a text that the page lays out at once without anybody noticing. */
 export const LAID_OUT_AT_ONCE = 20_000;

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
+import { limitText } from '../../shared/limited_text';
 import { guardListener } from './guarded_listener';
-import { limitText } from './limited_text';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 

@@ -1,10 +1,10 @@
 import { atom, readonlyType } from 'nanostores';
 import { parseRecord, recordOf } from '../../shared/api/json_record';
 import type { UserPreferences } from '../../shared/api/user_preferences';
+import { limitText } from '../../shared/limited_text';
 import { getUserPreferences, setUserPreferences } from '../data/user_preferences_operations';
 import { type AssistantNameStore, assistantNameStore, MAX_NAME_LENGTH } from './assistant_name_store';
 import { guardListener } from './guarded_listener';
-import { limitText } from './limited_text';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 

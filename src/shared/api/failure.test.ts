@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Failure, failureDetails } from './failure';
+import { Failure, failureDetails, tellFailure } from './failure';
 
 const refusal = { status: 400, code: 'failed_precondition' };
 
@@ -22,4 +22,10 @@ it.each<[failure: unknown, details: ReturnType<typeof failureDetails>]>([
   [new DOMException('aborted', 'AbortError'), {}],
 ])('knows of %s no more than it says', (failure, details) => {
   expect(failureDetails(failure)).toEqual(details);
+});
+
+it('tells a page the beginning of an endless reason, without half a character at its end', () => {
+  const reason = `${'a'.repeat(1999)}${'😀'.repeat(9000)}`;
+  const beginning = `${'a'.repeat(1999)}…`;
+  expect(tellFailure(new Error(reason)).message).toBe(beginning);
 });

@@ -1,3 +1,4 @@
+import { beginningOf } from '../limited_text';
 import { isRecord, type JsonRecord } from './json_record';
 
 /**
@@ -111,18 +112,13 @@ export function failureDetails(error: unknown): FailureDetails {
   };
 }
 
-/** Nobody reads more of a reason. Some servers put a whole document into theirs. */
-const LONGEST_REASON = 2000;
-const limitReason = (reason: string) =>
-  reason.length > LONGEST_REASON ? `${reason.slice(0, LONGEST_REASON)}…` : reason;
-
-/** A failure as a page is told of it. */
+/** A failure as a page is told of it: some servers put a whole document into their reason. */
 export function tellFailure(error: unknown): { message: string; details: FailureDetails } {
   const details = failureDetails(error);
   const { explanation } = details;
   return {
-    message: limitReason(messageOf(error)),
-    details: explanation === undefined ? details : { ...details, explanation: limitReason(explanation) },
+    message: beginningOf(messageOf(error)),
+    details: explanation === undefined ? details : { ...details, explanation: beginningOf(explanation) },
   };
 }
 

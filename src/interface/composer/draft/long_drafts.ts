@@ -1,4 +1,4 @@
-import { limitText } from '../../stores/limited_text';
+import { limitText } from '../../../shared/limited_text';
 
 /** What the browser edits in one piece without anybody noticing. */
 export const EDITED_AT_ONCE = 50_000;

@@ -11,12 +11,12 @@ import {
 } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { QUEUE_CONSUMPTION_MODES, type QueueItem } from '../../../shared/api/sessions/types';
+import { beginningOf } from '../../../shared/limited_text';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { useLeaveQuestion } from '../../design/leave_question';
 import { mergeClasses } from '../../design/merge_classes';
-import { beginningOf } from '../../stores/limited_text';
 import { useMessages } from '../../texts/message_formatter';
 import { LongTextarea } from '../draft/long_textarea';
 import { isComposingKey } from '../draft/text_fields';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { CornerDownRight, Paperclip } from 'lucide-react';
+import { beginningOf } from '../../../shared/limited_text';
 import { Badge } from '../../design/badge';
-import { beginningOf } from '../../stores/limited_text';
 import { pendingSteerStore } from '../../stores/pending_steer_store';
 import { useMessages } from '../../texts/message_formatter';
 import { waitingPanelClass } from './waiting_panel';

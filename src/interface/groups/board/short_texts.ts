@@ -1,4 +1,4 @@
-import { beginningOf, limitText } from '../../stores/limited_text';
+import { beginningOf, limitText } from '../../../shared/limited_text';
 
 /** Ids that the daemon writes into texts for itself; `node_modules` and the like are no ids. */
 const INTERNAL_ID = /^(?:(?:agt|mbr)_[\w-]+|node_(?!(?:modules|env|version)$)[\w-]+)$/;

@@ -1,10 +1,10 @@
 import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { beginningOf } from '../../../shared/limited_text';
 import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { bareToolName, toolDisplayName, unwrapToolInvoke } from '../../messages/names/tool_names';
 import type { ChatMessage, MessagePart, ToolPart } from '../../messages/records/chat_message';
 import { isOpen } from '../../messages/records/message_parts';
 import { isThought, isToolCall, isToolPart } from '../../messages/records/message_reading';
-import { beginningOf } from '../../stores/limited_text';
 import { redactSecrets } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 

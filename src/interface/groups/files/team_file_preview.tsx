@@ -1,6 +1,7 @@
 import { Check, Copy, ImageOff, Music } from 'lucide-react';
 import { type ClipboardEvent, Fragment, type ReactNode, useMemo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { limitText } from '../../../shared/limited_text';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { LoadingLine } from '../../design/loading_line';
@@ -11,7 +12,6 @@ import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog'
 import { selectedPart } from '../../rich_content/copying/selected_part';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
-import { limitText } from '../../stores/limited_text';
 import { useCopy } from '../../stores/use_copy';
 import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';

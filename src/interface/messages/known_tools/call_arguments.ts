@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { beginningOf } from '../../stores/limited_text';
+import { beginningOf } from '../../../shared/limited_text';
 import { isSecretName } from '../../stores/secret_redaction';
 import { showName } from '../../texts/visible_controls';
 import type { ToolIconName } from '../names/tool_icons';

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { ComponentType, ReactNode, RefObject } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { limitText } from '../../../shared/limited_text';
 import { Collapsible, CollapsibleContent } from '../../design/collapsible/collapsible';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
@@ -10,7 +11,6 @@ import { describeInternalIdentifier } from '../../messages/names/internal_identi
 import { readTerminalText } from '../../messages/terminal_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { previewSlot } from '../../rich_content/entities/preview_host';
-import { limitText } from '../../stores/limited_text';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useMessages } from '../../texts/message_formatter';
 import { BrowserViewport } from './browser_viewport';
