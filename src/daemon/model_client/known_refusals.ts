@@ -42,7 +42,11 @@ export const knownRefusals: readonly (readonly [cause: KnownCause, words: RegExp
   ['busy', /(too|server) busy|high demand/i, 'Service is too busy'],
   ['busy', /速率限制|请求过多|访问量过大|频率|并发|负载已饱和|繁忙/, '您的账户已达到速率限制'],
   ['tooLong', /context.{0,9}(length|window|size|limit)/i, 'context_length_exceeded'],
-  ['tooLong', /(prompt|input|request).{0,20}too.(long|large)/i, 'prompt is too long: 9 tokens > 8 maximum'],
+  [
+    'tooLong',
+    /(prompt|input|request)((?!\bt(ook|ak)).){0,20}too.(long|large)/i,
+    'prompt is too long: 9 tokens > 8 maximum',
+  ],
   ['tooLong', /(maximum|too many|exceed).{0,40}token(s| limit)(?!.{0,20}(wait|per.min))/i, 'Too many tokens'],
   ['tooLong', /longer than the maximum|payload size exceeds/i, 'Request payload size exceeds the limit'],
   ['tooLong', /reduce the length|range of input length|超长/i, 'Please reduce the length of the messages'],
@@ -57,7 +61,7 @@ export const knownRefusals: readonly (readonly [cause: KnownCause, words: RegExp
   ['filtered', /violates usage guidelines/i, 'Content violates usage guidelines'],
   [
     'filtered',
-    /\b(content|input|message|output|prompt|request|response)\b.{0,40}\b(filtered|flagged|moderat)/i,
+    /\b(content|input|message|output|prompt|request|response)\b.{0,40}\b(filtered|flagged|moderat(?!.*(unavailable|timed? ?out)))/i,
     'Your input was flagged',
   ],
   ['filtered', /敏感|违规|不当内容/, '输入内容包含敏感信息'],

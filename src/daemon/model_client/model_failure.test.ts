@@ -46,6 +46,7 @@ test.each([
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [400, 'model "llama9" not found, try pulling it first', 'model'],
   [500, 'EOF', 'refused'],
+  [400, 'The request took too long', 'refused'],
 ])('a service that answers %i: %s', (status, detail, cause, tokens?: number) => {
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail, tokens })).toBe(cause);
 });
@@ -69,6 +70,7 @@ test.each([
   [403, 'Your region is not supported.', 'perhaps'],
   [403, 'Your account was flagged.', 'perhaps'],
   [500, 'EOF', 'perhaps'],
+  [500, 'Content moderation service unavailable', 'perhaps'],
   [503, 'Loading model', 'never'],
   [402, 'Insufficient balance', 'never'],
   [null, '', 'never'],
