@@ -16,8 +16,6 @@ interface Service {
   own: AnsweringProtocol;
   /** The form that it has taken before. */
   known: RequestForm | undefined;
-  /** As in `Question`. */
-  hasDoubts?: boolean;
 }
 
 /** How often a model may call a function in vain before it has to answer without any. */
@@ -82,7 +80,6 @@ export class FormSearch {
       own: this.service.own,
       isMakers: isMakersAddress(this.service.baseUrl, this.named),
       isGuess: this.left.length > 0,
-      isSettled: this.service.known !== undefined && this.service.hasDoubts === true,
       refusedPictures: this.first.refusedPictures,
     };
     const others = listOtherForms(this.form, refusal, alternatives, prompt);

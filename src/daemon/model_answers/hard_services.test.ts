@@ -71,7 +71,7 @@ const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidd
 
 test.each([
   ['in plain words is sent again only when the user says so', 'The prompt was filtered.', 8],
-  ['in words that may mean anything is sent with four more questions', 'Provider returned error', 12],
+  ['in words that may mean anything is sent with four more questions', 'Provider returned error', 16],
 ])(
   'a text that a service refuses %s, and keeps nothing else from being answered',
   async (_how, reason, most) => {
@@ -106,6 +106,26 @@ test.each([
   for (const text of ['Forbidden', 'Why?', 'And then?']) await chat(session, 'Mute', text);
   expect(service.requests.slice(-2).map(({ body }) => isForbidden(body))).toEqual([true, false]);
 });
+
+test.each([1, 2])(
+  'after an outage a failure with each message costs neither an answer nor what was said, with %i accounts',
+  async (count) => {
+    let left = Number.POSITIVE_INFINITY;
+    const refuse = () => {
+      left -= 1;
+      return left >= 0 ? '' : null;
+    };
+    const accounts = [...Array(count).keys()].map((id) => ({ accountId: `${id}`, key: SERVICE_KEY }));
+    const service = await addService(`Shaky ${count}`, { refuse }, { accounts });
+    const session = await openSession();
+    await chat(session, `Shaky ${count}`, 'The code is 4711');
+    for (const question of ['And now?', 'Why?']) {
+      left = 1;
+      expect(answerOf(await chat(session, `Shaky ${count}`, question))).toContain(question);
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('The code is 4711');
+    }
+  },
+);
 
 test('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
   let reason: string | null = null;
@@ -598,6 +618,9 @@ const breakOff = (response: ServerResponse, text: string) =>
 test.each<[string, number, (response: ServerResponse) => unknown]>([
   ['refuses it', 2, (response) => response.writeHead(503, { 'retry-after': '1' }).end()],
   ['breaks off before a word', 2, (response) => breakOff(response, ': ')],
+  ['ends without a word', 2, (response) => response.writeHead(200).end(': ')],
+  ['fails before a word', 2, (response) => response.writeHead(200).end('data: {"error":"EOF"}\n\n')],
+  ['tells of one behind it', 2, (response) => response.writeHead(400).end('Provider returned error')],
   ['breaks off after the first words', 1, (response) => breakOff(response, yes)],
 ])('the user reads one answer when a service %s, after %i requests', async (_case, most, fail) => {
   let questions = 0;

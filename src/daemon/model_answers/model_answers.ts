@@ -280,10 +280,10 @@ export class ModelAnswers {
         return null;
       }
       if (this.prefix.tokens + countTokens(this.prompt.messages) > this.room) this.repeatEarlier();
+      const hasDoubts = !next && this.steps.length === 0 && this.hasDoubts;
       const question: Question = {
         ...this.prompt,
         isLast: !next,
-        hasDoubts: !next && this.steps.length === 0 && this.hasDoubts,
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
         tellOfPicture: (picture, reason) => this.showPicture(picture, reason),
@@ -305,7 +305,7 @@ export class ModelAnswers {
         this.candidates.shift();
         await turn.changeModel(next.model);
         if (!isScripted(next.model)) await this.fitModel();
-      } else if (failure && question.hasDoubts && mayHelp('words', failure)) {
+      } else if (failure && hasDoubts && mayHelp('words', failure)) {
         this.isRefused = true;
         this.repeatEarlier();
       } else {

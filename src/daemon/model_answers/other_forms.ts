@@ -32,8 +32,6 @@ interface Alternatives {
   isMakers: boolean;
   /** Protocol and place are a guess, and there is more to try in the former ones. */
   isGuess: boolean;
-  /** The service has taken this form before, and is asked with less where it refuses what was said. */
-  isSettled: boolean;
   /** The pictures that it is known to refuse. */
   refusedPictures: readonly string[];
 }
@@ -156,7 +154,7 @@ export function listOtherForms(
 ): RequestForm[] | null {
   if (reply.kind !== 'failed' || !mayHelp('form', reply)) return null;
   const { status } = reply;
-  const { named, isMakers, isGuess, isSettled } = alternatives;
+  const { named, isMakers, isGuess } = alternatives;
   const places = listOtherPlaces(form, reply, alternatives);
   if (isTurnedAway(status) || (isGuess && isUnknownThere(reply))) return places;
   const withSmallerPictures = listWithSmallerPictures(form, reply, asked.messages);
@@ -169,14 +167,10 @@ export function listOtherForms(
   // The other one has no room for documents, so an earlier picture gives way to the one that is asked about.
   const isAboutPicture = isAboutPictures(status, reply.detail);
   const isForDocument = isAboutPicture && asksAboutDocument(asked.messages);
-  const askedFor = [
+  return [
     ...places,
     ...listAskedFor(form, reply, alternatives, asked.messages),
     ...withSmallerPictures,
-  ];
-  if (isSettled && !isAboutPicture) return askedFor;
-  return [
-    ...askedFor,
     ...(isForDocument ? listWithFewerPictures(form, reply, alternatives, asked.messages) : []),
     ...(isHalfSpoken ? [{ ...form, protocol: 'openai-compatible' as const, tuning: 0 }] : []),
     ...listSimpler(form, reply, alternatives, asked),

@@ -8,10 +8,10 @@ import type { Picture } from './pictures';
 export type Prompt = Pick<ModelRequest, 'instructions' | 'messages' | 'functions'>;
 
 export interface Question extends Prompt, Pick<ModelRequest, 'signal'> {
-  /** No other model or account may answer. */
+  /** No other model may answer. */
   isLast: boolean;
-  /** The service has failed at some of it before, and is asked without that where it refuses this. */
-  hasDoubts: boolean;
+  /** Another account may, where this one is turned down. */
+  hasNextAccount?: boolean;
   /** The same in about so many tokens, for a service that had no room for all of it. */
   shorten: (mostTokens: number) => Prompt;
   /** Tells the user, before the answer begins, why the service won't take a picture; null when it has got a smaller one. */

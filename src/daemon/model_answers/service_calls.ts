@@ -91,11 +91,14 @@ function countRequest(request: ModelRequest): number {
 const LONGEST_WAIT = 60;
 const USUAL_WAIT = 2;
 
-/** After how many seconds a request is sent once more; null where something else is more likely to help. */
-function waitFor(reply: ModelReply, { isLast, hasDoubts }: Question): number | null {
-  if (reply.kind === 'answered' || !reply.mayPass || !isLast) return null;
-  if (hasDoubts && mayHelp('words', reply)) return null;
-  const { waitSeconds = USUAL_WAIT } = reply;
+/** Whether no other model or account can answer at once. */
+const isLastFor = (failure: ServiceFailure, { isLast, hasNextAccount }: Question): boolean =>
+  isLast && !(hasNextAccount && mayHelp('account', failure));
+
+/** After how many seconds a request is sent once more; null where that is in vain, or somebody else is asked. */
+function waitFor(failure: ServiceFailure, question: Question): number | null {
+  if (!mayHelp('again', failure) || !isLastFor(failure, question)) return null;
+  const { waitSeconds = USUAL_WAIT } = failure;
   return waitSeconds < LONGEST_WAIT ? waitSeconds : USUAL_WAIT;
 }
 
@@ -144,7 +147,7 @@ export class ServiceCalls {
     const turnedDown: { name: string; failure: ServiceFailure }[] = [];
     for (const [index, account] of accounts.entries()) {
       const isLast = index + 1 === accounts.length;
-      const asked = { ...question, isLast: question.isLast && isLast };
+      const asked = { ...question, hasNextAccount: !isLast };
       const reply = await this.askAccount(candidate, account, own, asked, hear);
       const isTurnedDown = reply.kind !== 'answered' && mayHelp('account', reply);
       this.accounts.note(provider, account, isTurnedDown);
@@ -176,11 +179,12 @@ export class ServiceCalls {
     const { baseUrl } = account;
     const id = `${nameOfModel(model)}/${model.wireProtocol}/${baseUrl}`;
     const known = this.knownForms.find(id, candidate, question.signal);
-    const search = new FormSearch(candidate, { baseUrl, own, known, hasDoubts: question.hasDoubts });
+    const search = new FormSearch(candidate, { baseUrl, own, known });
     const heavyDocuments = this.heavyDocuments.get(id) ?? new Set();
     this.heavyDocuments.set(id, heavyDocuments);
     const shorter = new ShorterPrompt(question, heavyDocuments);
     let pictureRefusal = '';
+    let isRepeated = false;
     for (;;) {
       const { form } = search;
       const { prompt } = shorter;
@@ -201,12 +205,18 @@ export class ServiceCalls {
         return signReply(reply, nameOfModel(model));
       }
       if (reply.hasSpoken) return reply;
+      const seconds = isRepeated ? null : waitFor(reply, question);
+      if (seconds !== null) {
+        isRepeated = true;
+        await wait(seconds * 1000, undefined, { signal: question.signal });
+        continue;
+      }
       if (reply.kind === 'failed') {
         const isAboutPicture = hasPictures(request.messages) && isAboutPictures(reply.status, reply.detail);
         if (isAboutPicture) pictureRefusal = reply.detail;
         // Another model or account, where there is one, gets all of it.
         const fillsEveryMinute = () =>
-          question.isLast &&
+          isLastFor(reply, question) &&
           isFullForNow(reply) &&
           !shorter.isShortFor(Number.POSITIVE_INFINITY) &&
           this.providers.windows.fillsEveryMinute(model, countPrompt(question));
@@ -242,7 +252,6 @@ export class ServiceCalls {
     };
   }
 
-  /** Sends a request, and once more where that is the likeliest to help. */
   private async send(
     model: CatalogModel,
     request: ModelRequest,
@@ -258,17 +267,12 @@ export class ServiceCalls {
       told ??= tellOfPictures();
       return told;
     };
-    const ask = () =>
-      askModel(request, async (type, text) => {
+    let reply: ModelReply | null = null;
+    try {
+      reply = await askModel(request, async (type, text) => {
         await tellFirst();
         return hear(type, text);
       });
-    let reply: ModelReply | null = null;
-    try {
-      const first = await ask();
-      const seconds = waitFor(first, question);
-      if (seconds !== null) await wait(seconds * 1000, undefined, { signal: question.signal });
-      reply = seconds === null ? first : await ask();
     } finally {
       if (!reply || hasWorked(reply)) question.count(describeCall(reply));
     }

@@ -94,7 +94,6 @@ export async function summarise(
       functions: [],
       shorten: (room) => ({ instructions, messages: ask(room, order), functions: [] }),
       isLast: true,
-      hasDoubts: false,
       signal: ending,
       count: (call: ServiceCall) => followUp(() => daemon.usage.addCall(session, call)),
     };

@@ -148,25 +148,25 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   for (const reason of [error, error instanceof Error && error.cause]) {
     if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
   }
-  const mayPass = !hasSpoken && APICallError.isInstance(error) && error.isRetryable;
   if (APICallError.isInstance(error) && error.statusCode !== undefined) {
     const { statusCode: status, responseBody: body = '', responseHeaders, message } = error;
     // A request that began well and failed later has lost its connection.
-    if (status === 200) return { kind: 'cut', hasSpoken, mayPass };
+    if (status === 200) return { kind: 'cut', hasSpoken };
     const detail = reasonIn(body) || plainReason(body) || message;
     const waitSeconds = readWaitSeconds(responseHeaders);
-    return { kind: 'failed', hasSpoken, status, detail, code: codesIn(body), mayPass, waitSeconds };
+    return { kind: 'failed', hasSpoken, status, detail, code: codesIn(body), waitSeconds };
   }
   if (error instanceof Error) {
     if (JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)) {
       return { kind: 'unclear', hasSpoken };
     }
     if (hasSpoken || InvalidResponseDataError.isInstance(error)) return { kind: 'cut', hasSpoken };
-    // The library itself refuses a tuning that the protocol doesn't know.
-    const detail = InvalidArgumentError.isInstance(error) ? error.message : '';
+    // The library itself refuses a tuning that the protocol doesn't know, as a service would.
+    if (InvalidArgumentError.isInstance(error))
+      return { kind: 'failed', hasSpoken, status: 400, detail: error.message };
     const { code } = recordOf(error.cause);
     const hasHungUp = code === 'UND_ERR_SOCKET' || code === 'ECONNRESET';
-    return { kind: 'failed', hasSpoken, status: null, detail, hasHungUp, mayPass };
+    return { kind: 'failed', hasSpoken, status: null, detail: '', hasHungUp };
   }
   // Failures in the middle of a stream come as the service's own records, or as their text.
   const { message, error: inner } = recordOf(error);

@@ -194,6 +194,8 @@ export const isFiltered = (failure: ServiceFailure): boolean =>
  * whole way, with those that don't depend on the cause.
  */
 const attempts = {
+  /** The same request goes out once more, as whatever has failed may have passed by then. */
+  again: ['busy', 'unready', 'down', 'cut', 'proxy'],
   /** Documents go as their text, then less of the conversation does. */
   length: ['tooLong'],
   /** The request has another form, or goes to another place. */
@@ -204,10 +206,18 @@ const attempts = {
   words: ['key', 'model', 'refused', 'unclear', 'cut', 'endless', 'withheld', 'silent'],
 } satisfies Record<string, readonly FailureCause[]>;
 
+/** Whether a service tells of an error of its own, or of somebody's behind it. */
+function isOwnError(failure: ServiceRefusal): boolean {
+  const { status, detail } = failure;
+  if (status === null) return causeOf(failure) === 'refused' && !isFiltered(failure);
+  return status >= 500 || [408, 409, 429].includes(status) || /provider returned error/i.test(detail);
+}
+
 export function mayHelp(attempt: keyof typeof attempts, failure: ServiceFailure): boolean {
   const causes: readonly FailureCause[] = attempts[attempt];
   if (causes.includes(causeOf(failure))) return true;
   if (failure.kind !== 'failed') return false;
+  if (attempt === 'again') return isOwnError(failure);
   // Nobody knows whether a service that has hung up was down, or what one has forbidden.
   if (attempt === 'words') return failure.hasHungUp === true;
   return attempt === 'account' && failure.status === 403 && !isFiltered(failure);

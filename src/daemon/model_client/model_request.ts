@@ -60,8 +60,6 @@ export type ServiceFailure = {
   hasSpoken: boolean;
   /** The failure of each account of the provider, where there are several. */
   accounts?: readonly { name: string; failure: ServiceFailure }[];
-  /** The service was busy, broken or out of reach, and may answer the same a moment later. */
-  mayPass?: boolean;
   /** How long the service says that its callers have to wait. */
   waitSeconds?: number;
 } /** Without a status and a reason the service was not reached. */ & (
