@@ -59,7 +59,7 @@ export async function compact(
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
   if (answers.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
   const said = whatWasSaid(history.messages, model).messages.filter(({ seq }) => seq < firstKept);
-  const summary = await summarise(daemon, session, chosen, {
+  const { text: summary, isOfAll } = await summarise(daemon, session, chosen, {
     history: { ...history, messages: said.map(withoutReadResults) },
     focus,
     takesHalf: fromSeq !== undefined,
@@ -86,7 +86,7 @@ export async function compact(
       ? estimateTokens(summary)
       : Math.ceil((tokensBefore - measure(null)) * SUMMARY_SHARE),
     ...(summary && { summary }),
-    ...(fromSeq !== undefined && { room }),
+    ...((fromSeq !== undefined || !isOfAll) && { room }),
   };
   compaction.tokensAfter = measure({ ...history, compactions: [compaction] });
   daemon.sessions.addCompaction(session, compaction);

@@ -209,6 +209,7 @@ test('a model misses nothing after others that had little room, or refused what 
   expect(noticesIn(await chat(session, 'Tiny', 'And you?'))).toMatchObject([
     { tokensBefore: expect.any(Number) },
   ]);
+  await client.callRoute('/api/v1/sessions/compact', session);
   await chat(session, 'Roomy', 'Still there?');
   const given = JSON.stringify(service.requests.at(-1)?.body.messages);
   expect(given).toMatch(/The code is 4711.*x{6000}.*y{6000}.*Hello\?.*And you\?.*Still there\?/);

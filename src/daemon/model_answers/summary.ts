@@ -4,12 +4,12 @@ import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
-import { estimateTokens, roomOf } from '../models/context_usage';
+import { compactionsFor, estimateTokens, roomOf } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
-import { cutMessage, readDocuments, repeatConversation } from './conversation';
+import { countTokens, cutMessage, readDocuments, repeatConversation } from './conversation';
 import type { Question } from './question';
 import { tellCalls } from './repeated_answer';
 import { cutText } from './shared_room';
@@ -59,15 +59,22 @@ interface SummaryRequest {
   signal?: AbortSignal;
 }
 
-/** The summary that the session's model writes; null where scripts answer, which write none. */
+interface Summary {
+  /** Null where scripts answer, which write none. */
+  text: string | null;
+  /** The model has read all that there is. */
+  isOfAll: boolean;
+}
+
+/** The summary that the session's model writes. */
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
   chosen: ModelCandidate,
   { history, focus, takesHalf, signal }: SummaryRequest,
-): Promise<string | null> {
+): Promise<Summary> {
   const { model } = chosen;
-  if (isScripted(model)) return null;
+  if (isScripted(model)) return { text: null, isOfAll: true };
   const window = roomOf(daemon.services.fitWindow(model));
   const longest = longestSummary(window);
   const instructions = [
@@ -77,12 +84,17 @@ export async function summarise(
   ].join('\n');
   const ending = signal ?? AbortSignal.timeout(TIME_LIMIT_MS);
   await readDocuments(daemon.attachments, session.sessionId, history.messages, ending);
+  const repeat = (repeated: SessionHistory, room: number) =>
+    tellCalls(repeatConversation(daemon.attachments, session.sessionId, repeated, room).messages);
+  const endless = Number.POSITIVE_INFINITY;
+  const all = repeat({ ...history, compactions: compactionsFor(endless, history) }, endless);
+  let isOfAll = true;
   /** The conversation as far back as there is room for it, with the question. */
   const ask = (room: number, order: string): ModelMessage[] => {
     const left = room - estimateTokens(instructions);
-    const { messages } = repeatConversation(daemon.attachments, session.sessionId, history, left);
     // A single message may have been too long to be answered.
-    const cut = tellCalls(messages).map((message) => cutMessage(message, left));
+    const cut = repeat(history, left).map((message) => cutMessage(message, left));
+    isOfAll = countTokens(cut) === countTokens(all);
     return [...cut, { role: 'user', content: order }];
   };
   const most = window * SUMMARY_SHARE;
@@ -117,5 +129,5 @@ export async function summarise(
   const isEnough = shortfall === null || (shortfall === 'limit' && takesHalf && text !== '');
   if (!isEnough)
     throw new Refusal('unavailable', describeFailure({ kind: shortfall, hasSpoken: false }, names));
-  return isWhole ? text : cutText(text, most) + BREAKS_OFF;
+  return { text: isWhole ? text : cutText(text, most) + BREAKS_OFF, isOfAll };
 }
