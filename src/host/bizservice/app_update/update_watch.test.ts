@@ -119,6 +119,24 @@ it.each<[what: string, happens: () => void, serves: string, hasFailed: boolean]>
     true,
   ],
   [
+    'the daemon worked both times, and the windows hung',
+    () => {
+      for (let times = 0; times < 2; times += 1) {
+        const { watch, install, openWindow } = start();
+        const answer = () => {
+          watch.onDaemonStarted();
+          watch.onDaemonAnswered();
+        };
+        answer();
+        install();
+        openWindow();
+        answer();
+      }
+    },
+    'former',
+    true,
+  ],
+  [
     'the user logged off while its first window loaded',
     () => {
       start().install();

@@ -211,10 +211,14 @@ export class UpdateTrial {
 
   prove(part: TrialPart): void {
     if (!this.trial || !this.isOpen(part)) return;
+    const { parts } = this.trial;
     const proven = [...this.trial.proven, part];
-    this.worked[part] = this.identify(part);
-    const isOver = this.trial.parts.every((each) => proven.includes(each));
-    if (isOver) this.doubtfulVersion = '';
+    const isOver = parts.every((each) => proven.includes(each));
+    if (isOver) {
+      // Not before: should another part fail, this one goes as well, and what comes back is no new installation.
+      for (const each of parts) this.worked[each] = this.identify(each);
+      this.doubtfulVersion = '';
+    }
     if (this.note(isOver ? undefined : { ...this.trial, proven }) && isOver) this.forgetFormer();
   }
 
