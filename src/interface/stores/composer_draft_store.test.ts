@@ -69,6 +69,33 @@ it('gives each window its own words again, and what a closed one has left to who
   expect(open('d').get('chat')?.text).toBe('Please ask Tomoko\nask Tom, and soon');
 });
 
+it('holds a text once that another window went on with, and both where one was written apart', () => {
+  /** What windows write one after another, each behind its name, and what the next start finds. */
+  const cases: [written: string[], found: string][] = [
+    [['a: on Monday.', 'b: Ann, on Monday.'], 'Ann, on Monday.'],
+    [['a: on Monday.', 'b: So on Monday.', 'c: Ann! So on Monday. Tom'], 'Ann! So on Monday. Tom'],
+    [['a: on Monday.', 'b: on', 'b: Ann, on Monday.'], 'on Monday.\nAnn, on Monday.'],
+    [['a: on Monday.', 'b: Ann, on Monday.', 'a: on Monday. Tom'], 'Ann, on Monday.\non Monday. Tom'],
+    [['b: ', 'a: ask Tom', 'b: Please ask Tomoko'], 'ask Tom\nPlease ask Tomoko'],
+  ];
+  const found = cases.map(([written]) => {
+    const { open, close } = createWindows();
+    const stores = new Map<string, ReturnType<typeof open>>();
+    for (const line of written) {
+      const [id = '', text = ''] = line.split(': ');
+      const store = stores.get(id) ?? open(id);
+      // It shows what is there.
+      if (!stores.has(id)) store.get('chat');
+      stores.set(id, store);
+      if (text) store.set('chat', { text });
+      vi.advanceTimersByTime(1);
+    }
+    for (const id of stores.keys()) close(id);
+    return open('next').get('chat')?.text;
+  });
+  expect(found).toEqual(cases.map(([, text]) => text));
+});
+
 it('leaves the text of a closed window for when the conversation is next opened', () => {
   const { open, close } = createWindows();
   const [here, closed] = [open('a'), open('b')];
@@ -115,7 +142,7 @@ it('loses no word, whatever two or three windows do', () => {
         pages.get(id)?.tellSent('chat', text);
       } else {
         written.push(`<${step}>`);
-        pages.get(id)?.set('chat', { text: `${text}<${step}>` });
+        pages.get(id)?.set('chat', { text: choose(2) === 0 ? `${text}<${step}>` : `<${step}>${text}` });
       }
       if (action === 1) pages.set(id, open(id));
       if (action === 2) end(id);

@@ -1,5 +1,5 @@
 import { recordOf } from '../../shared/api/json_record';
-import { finiteOrNull } from '../../shared/api/json_value';
+import { finiteOrNull, isText } from '../../shared/api/json_value';
 import { openWindows } from './open_windows';
 import { pageEvents } from './page_events';
 import { type ListedStorage, pageStorage } from './page_storage';
@@ -21,6 +21,8 @@ interface ComposerDraft {
   updatedAt: number;
   draftParts: readonly unknown[];
   draftAttachments: readonly unknown[];
+  /** Another window's text, where the draft began as that and still holds all of it. */
+  origin?: string;
 }
 
 export type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
@@ -39,11 +41,15 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
 
 const isFile = (part: unknown) => recordOf(part).type !== 'text';
 
-/** The texts one below the other, without mere beginnings of others: several windows may have shown the same draft. */
-function joinTexts(texts: readonly string[]): string {
-  const different = [...new Set(texts)];
-  const isBeginning = (text: string) => different.some((other) => other !== text && other.startsWith(text));
-  return different.filter((text) => !isBeginning(text)).join('\n');
+/**
+ * The texts one below the other, without mere beginnings and origins of others: several windows may have shown the same
+ * draft.
+ */
+function joinTexts(drafts: readonly ComposerDraft[]): string {
+  const isHeld = (text: string) =>
+    drafts.some((other) => other.text !== text && (other.text.startsWith(text) || other.origin === text));
+  const different = new Set(drafts.map(({ text }) => text));
+  return [...different].filter((text) => !isHeld(text)).join('\n');
 }
 
 /**
@@ -60,6 +66,8 @@ export function createComposerDraftStore(
   const texts = createWindowTexts(storage, PREFIX, windows);
   /** Null where the composer was emptied, whatever other windows hold. */
   const drafts = new Map<string, ComposerDraft | null>();
+  /** The texts of other windows that show here as well. */
+  const origins = new Map<string, string | undefined>();
   const listeners = new Set<(key?: string) => void>();
   let lastStamp = 0;
 
@@ -72,18 +80,19 @@ export function createComposerDraftStore(
     texts
       .list((name) => key === undefined || name === key)
       .flatMap(({ value, ...place }) => {
-        const { text, updatedAt } = recordOf(value);
+        const { text, updatedAt, origin } = recordOf(value);
         const draft = { updatedAt: finiteOrNull(updatedAt) ?? 0, draftParts: [], draftAttachments: [] };
-        return typeof text === 'string' && text !== '' ? { ...place, draft: { text, ...draft } } : [];
+        if (typeof text !== 'string' || text === '') return [];
+        return { ...place, draft: { text, ...draft, origin: isText(origin) ? origin : undefined } };
       })
       .sort((one, other) => one.draft.updatedAt - other.draft.updatedAt);
 
   function change(key: string, draft: ComposerDraft | null): void {
     drafts.set(key, draft);
     const isNew = storage.read(texts.keyOf(key)) === null;
-    const { text = '', updatedAt } = draft ?? {};
+    const { text = '', updatedAt, origin } = draft ?? {};
     // A text that is too long to store must not leave an older one behind, either.
-    texts.keep(key, isStorable(text) ? { text, updatedAt } : null);
+    texts.keep(key, isStorable(text) ? { text, updatedAt, origin } : null);
     const own = isNew ? readTexts().filter(({ isOwn, isLeft }) => isOwn || isLeft) : [];
     for (const surplus of own.slice(0, -MAX_STORED_DRAFTS)) storage.remove(surplus.key);
   }
@@ -101,15 +110,18 @@ export function createComposerDraftStore(
     if (draftParts.some(isFile)) return;
     const left = readTexts(key).filter(({ isLeft, draft }) => isLeft && draft.text.startsWith(text));
     const latest = left.at(-1)?.draft;
-    if (latest) change(key, { ...latest, text: joinTexts(left.map(({ draft }) => draft.text)) });
+    if (latest) change(key, { ...latest, text: joinTexts(left.map(({ draft }) => draft)) });
     for (const { key: place } of left) storage.remove(place);
   }
 
   function find(key: string): ComposerDraft | null {
     takeLeft(key);
     const own = findOwn(key);
+    if (own !== undefined) return own;
     // Another window's draft shows here as well, until this one changes it.
-    return own === undefined ? (readTexts(key).at(-1)?.draft ?? null) : own;
+    const other = readTexts(key).at(-1)?.draft ?? null;
+    origins.set(key, other?.text);
+    return other;
   }
 
   function get(key: Key): ComposerDraft | null {
@@ -128,7 +140,10 @@ export function createComposerDraftStore(
     const isEmpty = text === '' && draftParts.length === 0 && draftAttachments.length === 0;
     lastStamp = Math.max(Date.now(), lastStamp + 1);
     const copy = { draftParts: [...draftParts], draftAttachments: [...draftAttachments] };
-    change(key, isEmpty ? null : { text, ...copy, updatedAt: lastStamp });
+    const before = drafts.get(key);
+    const known = before === undefined ? origins.get(key) : before?.origin;
+    const origin = known && text.includes(known) ? known : undefined;
+    change(key, isEmpty ? null : { text, ...copy, updatedAt: lastStamp, origin });
   }
 
   function forgetAll(): void {
