@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -71,6 +71,48 @@ it('starts on the assistant, returns from the settings to the same work screen, 
       await session.send('Input.dispatchDragEvent', { type, ...place, data });
     await page.waitForSelector('::-p-text(Uploaded 1 file)');
     await page.waitForSelector('::-p-text(Uploaded 1 file)');
+  } finally {
+    await application.stop();
+    rmSync(folder, { recursive: true });
+  }
+});
+
+it('looks into the storage only behind its styles, and begins in the colour of the chosen theme', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-theme-'));
+  let application = await launchApplication({ folder });
+  try {
+    const { page, dataDirectory } = application;
+    await page.evaluate(() => localStorage.setItem('kyt.theme', 'dark'));
+    await page.evaluateOnNewDocument(() => {
+      // The bridge script has looked there once there is a bridge.
+      const areEarly = ['reraviziVesktop' in window];
+      const { getItem } = Storage.prototype;
+      Storage.prototype.getItem = function (key) {
+        areEarly.push(document.styleSheets.length === 0);
+        return getItem.call(this, key);
+      };
+      Object.assign(window, { areEarly });
+    });
+    await page.reload();
+    expect(await page.evaluate(() => new Set(Object(window).areEarly).has(true))).toBe(false);
+    const preferences = join(dataDirectory, 'core/user.json');
+    await eventually(
+      'the theme',
+      () => existsSync(preferences) && /"dark"/.test(readFileSync(preferences, 'utf8')),
+    );
+    await application.stop();
+
+    application = await launchApplication({ folder });
+    const startPage = readFileSync(join(application.profileFolder, 'browser/tessarin.html'), 'utf8');
+    const colours = await application.page.evaluate(async (source) => {
+      const frame = document.createElement('iframe');
+      frame.srcdoc = source;
+      document.body.append(frame);
+      await new Promise((resolve) => frame.addEventListener('load', resolve));
+      const pages = [document.body, frame.contentDocument?.documentElement ?? frame];
+      return pages.map((one) => getComputedStyle(one).backgroundColor);
+    }, startPage);
+    expect(colours).toEqual(['rgb(12, 15, 20)', 'rgb(12, 15, 20)']);
   } finally {
     await application.stop();
     rmSync(folder, { recursive: true });

@@ -5,13 +5,19 @@ import { migrateTessarinRendererStorage } from './renderer_storage_migration';
 /** The desktop runs this script as the body of a function with this parameter. */
 declare const platformTransport: PageTransport;
 
-try {
-  migrateTessarinRendererStorage(window.localStorage);
-  Object.defineProperty(window, 'reraviziVesktop', {
-    value: createBridgeObject(platformTransport, window.location),
-    enumerable: true,
-  });
-} catch (error) {
-  // Without its old settings in place the page must not write new ones over them, so it gets no bridge.
-  console.error(error);
+function openBridge(): void {
+  try {
+    migrateTessarinRendererStorage(window.localStorage);
+    Object.defineProperty(window, 'reraviziVesktop', {
+      value: createBridgeObject(platformTransport, window.location),
+      enumerable: true,
+    });
+  } catch (error) {
+    // Without its old settings in place the page must not write new ones over them, so it gets no bridge.
+    console.error(error);
+  }
 }
+
+// Just before the page's modules run. In a document's first moment the browser can give it an empty storage, and would
+// leave it at that.
+document.addEventListener('readystatechange', openBridge, { once: true });

@@ -3,8 +3,10 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DesktopStart, startDesktop } from '../../platform/driver/desktop_start';
 import { recordOf } from '../../shared/api/json_record';
+import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { MAIN_WINDOW_SIZE } from '../common/constants/app_constants';
-import { START_PAGE } from './start_page';
+import { resolveReraviziVataDir } from '../common/data_dir';
+import { buildStartPage } from './start_page';
 
 /**
  * The folder of a module, as the system writes it: Windows and macOS take a path in capitals or small letters, while
@@ -28,7 +30,8 @@ export function openApplication(
     isPackaged: false,
     applicationPath,
     resourcesPath: join(applicationPath, 'resources'),
-    startPage: START_PAGE,
+    buildStartPage: () =>
+      buildStartPage(new UserPrefsStorage(resolveReraviziVataDir(environment), environment).read().theme),
     firstWindowSize: MAIN_WINDOW_SIZE,
     isWindowless: environment.TESSARIN_WINDOWLESS === '1' || !hasDisplay,
   });

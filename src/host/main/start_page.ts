@@ -1,12 +1,15 @@
 /**
- * A window's page until the interface is there: nothing but the colour of the theme, which the interface keeps in the
- * storage that all pages from files share. In any other colour each start would flash.
+ * A window's page until the interface is there: nothing but the colour of the theme that the user has chosen. In any
+ * other colour each start would flash. It may not look into the storage itself: in a document's first moment the browser
+ * can give it an empty one, which the interface behind it would then keep.
  */
-export const START_PAGE = `<!doctype html>
+export function buildStartPage(theme: unknown): string {
+  const darkMedia = theme === 'dark' ? 'all' : theme === 'light' ? 'not all' : '(prefers-color-scheme: dark)';
+  return `<!doctype html>
 <title>tessarin</title>
-<script>
-  const theme = localStorage.getItem('kyt.theme') ?? 'system';
-  const isDark = theme === 'system' ? matchMedia('(prefers-color-scheme: dark)').matches : theme === 'dark';
-  document.documentElement.style.background = isDark ? '#0c0f14' : '#f6f7f9';
-</script>
+<style>
+  html { background: #f6f7f9; }
+  @media ${darkMedia} { html { background: #0c0f14; } }
+</style>
 `;
+}

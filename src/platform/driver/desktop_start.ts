@@ -18,8 +18,8 @@ interface DesktopOptions {
   isWindowless: boolean;
   /** Further arguments for the browser. */
   browserArguments?: string[];
-  /** The source of what a window shows before its first page. */
-  startPage?: string;
+  /** Answers the source of what a window shows before its first page. */
+  buildStartPage?(): string;
   firstWindowSize?: { width: number; height: number };
 }
 
@@ -46,7 +46,7 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
     applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
     isWindowless,
     extraArguments: options.browserArguments ?? [],
-    startPage: options.startPage ?? '<!doctype html>',
+    buildStartPage: options.buildStartPage ?? (() => '<!doctype html>'),
     firstWindowSize: options.firstWindowSize,
   });
   const getBrowser = () => {

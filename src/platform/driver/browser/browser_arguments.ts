@@ -8,8 +8,8 @@ export interface BrowserSettings {
   /** Without a display: nothing is drawn on a screen, everything else behaves the same. */
   isWindowless: boolean;
   extraArguments: string[];
-  /** The source of the page with which windows begin. */
-  startPage: string;
+  /** Answers the source of the page with which the next window begins. */
+  buildStartPage(): string;
   firstWindowSize?: { width: number; height: number };
 }
 

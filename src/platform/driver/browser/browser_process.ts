@@ -22,6 +22,14 @@ import { renameSingletonLock } from './singleton_lock';
 const OPENING_LIMIT_MS = 30_000;
 const PAGES_CLOSING_LIMIT_MS = 1_000;
 
+function writeStartPage(settings: BrowserSettings): void {
+  try {
+    writeFileSync(startPathOf(settings), settings.buildStartPage());
+  } catch {
+    // On a full disk windows begin with the browser's page for a missing file, which nobody gets to see for long.
+  }
+}
+
 /** The browser underneath: one process for all windows. */
 export class BrowserProcess {
   /** A page or another part of the browser is gone. */
@@ -53,11 +61,7 @@ export class BrowserProcess {
     forbidPredictions(profilePath);
     forbidPageHelp(profilePath);
     setPageZoom(profilePath, zoom);
-    try {
-      writeFileSync(startPathOf(settings), settings.startPage);
-    } catch {
-      // On a full disk windows begin with the browser's page for a missing file, which nobody gets to see for long.
-    }
+    writeStartPage(settings);
     const browser = await LaunchedBrowser.start({
       browserPath,
       profilePath,
@@ -161,6 +165,7 @@ export class BrowserProcess {
 
   private async askForWindow(signal: AbortSignal): Promise<void> {
     const { settings } = this;
+    writeStartPage(settings);
     if (settings.isWindowless) {
       const { href: url } = pathToFileURL(startPathOf(settings));
       await this.root.send('Target.createTarget', { url, newWindow: true });
