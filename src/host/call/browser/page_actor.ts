@@ -80,6 +80,7 @@ export class PageActor {
     const label = `${browserTexts().press} · ${names.join('+')}`;
     return this.inTurn(async () => {
       await this.tab.cursor.update({ action: 'press', label }, true);
+      await this.noteShown();
       await this.tab.page.pressKey(key, modifiers);
       if (key === 'Enter') await this.noteSending();
     });
@@ -123,6 +124,7 @@ export class PageActor {
       y: target.y,
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
+    await this.noteShown();
     await tab.page.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target, locators.needle);
     if (hover) return target;
@@ -131,6 +133,11 @@ export class PageActor {
     await wait(CLICK_PAUSE_MS);
     await this.noteSending();
     return target;
+  }
+
+  /** What comes later may be laid over the page. */
+  private async noteShown(): Promise<void> {
+    await runInPage(this.tab.page, noteShown, null).catch(() => undefined);
   }
 
   /** A press may have sent what the page was kept for. */
@@ -162,6 +169,7 @@ export class PageActor {
     const shown = text.slice(0, SHOWN_TEXT_LENGTH);
     const shownText = isPassword ? '•'.repeat(shown.length) : shown;
     await tab.cursor.update({ action: 'type', label: `${browserTexts().type} · ${shownText}` }, true);
+    await this.noteShown();
     // A click would open its list in front of the user.
     if (!isSelect) await tab.page.click(await this.aim(target));
     const writing = { ref: target.ref ?? '', text, clear };
@@ -210,6 +218,26 @@ export class PageActor {
     const label = await runInPage(this.tab.page, labelAt, { x, y }).catch(() => '');
     return { x, y, label: label || `(${Math.round(x)}, ${Math.round(y)})` };
   }
+}
+
+/** Leaves out what is closed: a menu may then be a box of no height, and a drawer stand outside the window. */
+function noteShown({ page, document, queryDeep, hasBox }: PageTools): void {
+  if (page.firstShown) return;
+  const right = document.documentElement?.clientWidth ?? 0;
+  const closed = new Set<PageElement | null>();
+  const isShown = (element: PageElement) => {
+    const { left, top, bottom, width } = element.getBoundingClientRect();
+    const isOutside = left + width <= 0 || left >= right || bottom <= 0 || top >= page.innerHeight;
+    const isThere = hasBox(element);
+    // Only what stays where it is when the page scrolls can't be reached there.
+    const isClosed = isThere
+      ? isOutside && element.offsetParent === null
+      : page.getComputedStyle(element).overflow !== 'visible';
+    if (isClosed || closed.has(element.parentElement)) closed.add(element);
+    const options = { opacityProperty: true, visibilityProperty: true };
+    return isThere && !closed.has(element) && element.checkVisibility(options);
+  };
+  page.firstShown = new WeakSet(queryDeep('*').filter(isShown));
 }
 
 function aimAtRef({ resolveRef, aimAt }: PageTools, { ref, words }: { ref: string; words: string }) {

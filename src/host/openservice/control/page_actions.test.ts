@@ -53,6 +53,21 @@ const pages: Record<string, string> = {
   '/late': `<button onclick="setTimeout(() => { list.hidden = false; }, 600)">Sort</button> <button onclick="document.title += 'saved'">Save</button>
     <div id="list" role="listbox" hidden style="position: absolute; top: 60px" onclick="document.title += event.target.textContent">
       <div role="option">Saved on</div><div role="option">Name</div></div>`,
+  // Other products have their buttons on their pictures, and further ones come with the size. A chat lies over all of it.
+  '/product': `<style>div { position: relative } i, #chat { position: absolute } img { width: 200px; height: 200px }
+      #chat { position: fixed; inset: 250px 0 0 }</style>
+    <button onclick="others.innerHTML += others.innerHTML">Size 40</button><button onclick="document.title += 'this'">Buy</button>
+    <textarea aria-label="Review"></textarea><button onclick="document.title += 'review'">Send</button>
+    <section id="others"><div><a href="#boot"><img></a><a href="#boot">Boot</a>
+      <i style="inset: 90px"><button onclick="document.title += 'other'">Buy</button></i></div></section>
+    <div id="chat"><input aria-label="Question"><button onclick="document.title += 'question'">Send</button></div>`,
+  // Neither list shows anything at first. One is a box of no height, the other stands outside the window.
+  '/closed': `<style>section { position: absolute; top: 40px; height: 0; overflow: hidden } aside { position: fixed; left: -200px }</style>
+    <button onclick="document.title += 'page'">Delete</button> <button onclick="document.title += 'next'">Next ›</button>
+    <button onclick="document.querySelector('section').style.height = 'auto'">List</button>
+    <button onclick="document.querySelector('aside').style.left = 0">Drawer</button><p>${'Words under the lists. '.repeat(50)}</p>
+    <section onclick="document.title += event.target.textContent"><button>Next week</button><br><button>Delete</button></section>
+    <aside><p>Sure?</p><button onclick="document.title += 'drawer'">Delete</button></aside>`,
   '/forms': `<form onsubmit="document.title = 'news'; return false"><input aria-label="Email"><button>Send</button></form>
     <form onsubmit="document.title = 'question'; return false"><span id="part"></span><button>Send</button></form><script>
       part.attachShadow({ mode: 'open' }).innerHTML = '<input aria-label="Question">';
@@ -83,8 +98,10 @@ const pages: Record<string, string> = {
     <ul onclick="document.title = event.target.id"><li role="treeitem" id="folder">Papers
       <ul><li role="treeitem" id="first">One<li role="treeitem" id="second">Two</ul></ul>
     <div class="card"><h3>Porto</h3></div><p>Only words</p>
+    <table id="files"><tr><td>Delete me.txt</table>
     <a id="leave">Log out</a><ul><li onclick="document.title = 'others'">Log out others</ul><script>
       leave.addEventListener('click', () => { document.title = 'left'; });
+      files.addEventListener('click', () => { document.title = 'selected'; });
     </script>
     <div class="card" style="cursor: pointer" onmousedown="document.title = 'fruits'"><span class="over" style="right: 20px">
       <input role="combobox" style="opacity: 0; width: 100%"></span><span style="display: block; pointer-events: none">Pick a fruit</span></div>
@@ -242,10 +259,25 @@ it('presses what bears the whole name, lies on top or belongs to what was writte
   const question = { label: 'Question', text: 'Why?' };
   expect([
     await act('/rows', link('Cherry'), link('Delete'), link('Delete')),
+    await act('/product', link('Buy'), link('Size 40'), link('Buy')),
+    await act('/product', ['/type', { label: 'Review', text: 'Fine' }], link('Send')),
+    await act('/product', ['/type', { label: 'Question', text: 'Why?' }], link('Send')),
+    await act('/closed', link('List'), link('Next'), link('Delete')),
+    await act('/closed', link('Drawer'), link('Delete')),
     await act('/late', link('Sort'), link('Name'), link('Save')),
     await act('/forms', ['/type', question], link('Send')),
     await act('/forms', ['/type', { ...question, submit: true }]),
-  ]).toEqual(['CherryDeletesure', 'Namesaved', 'question', 'question']);
+  ]).toEqual([
+    'CherryDeletesure',
+    'thisthis',
+    'review',
+    'question',
+    'nextDelete',
+    'drawer',
+    'Namesaved',
+    'question',
+    'question',
+  ]);
 });
 
 it('presses no disabled button, nor another one in its place', async () => {
@@ -281,6 +313,8 @@ it('presses what takes the press of what one sees', async () => {
     'Papers',
     'Porto',
     'Only words',
+    'Delete me.txt',
+    'Delete',
     'Log out',
     'Pick a fruit',
     'Tree',
@@ -298,6 +332,8 @@ it('presses what takes the press of what one sees', async () => {
     Papers: 'folder',
     Porto: refusal,
     'Only words': refusal,
+    'Delete me.txt': 'selected',
+    Delete: refusal,
     'Log out': 'left',
     'Pick a fruit': 'fruits',
     Tree: 'trees',

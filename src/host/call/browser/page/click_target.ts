@@ -55,8 +55,12 @@ export async function findClickTarget(
   const LETTER = '(?:[^\\P{L}\\p{Script=Han}]|\\p{N})';
   const quoted = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   const inWords = new RegExp(`(?<!${LETTER})${quoted}(?!${LETTER})`, 'u');
+  // Signs that stand apart beside a name, such as an arrow, are no part of it.
+  const SIGNS = '[^\\p{L}\\p{N}]+';
+  const whole = new RegExp(`^(${SIGNS} )?${quoted}( ${SIGNS})?$`, 'u');
+  const isWhole = (name: string) => !wanted || whole.test(name);
   const FITS = [
-    (name: string) => !wanted || name === wanted,
+    isWhole,
     (name: string) => !exact && inWords.test(name),
     (name: string) => !exact && name.includes(wanted),
   ];
@@ -132,18 +136,36 @@ export async function findClickTarget(
     return drawn?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) !== false;
   }
 
+  /** The part of the page on which a single button is placed, or else in which an element stands. */
+  function findGround(element: PageElement): PageElement | null {
+    const { parentElement: around, offsetParent } = element;
+    const isPlaced = /absolute|fixed/.test(page.getComputedStyle(element).position);
+    const isAlone =
+      around &&
+      element.matches(':not([role]) > :only-child') &&
+      clean(tools.textOf(around)) === clean(tools.textOf(element));
+    return isAlone && !isPlaced ? findGround(around) : (offsetParent ?? document.body);
+  }
   /** Whether it lies over something else, as an open list does. */
   function isOver(element: PageElement): boolean {
     const { left, top, width, height } = element.getBoundingClientRect();
     const stack = document.elementsFromPoint(left + width / 2, top + height / 2);
     const place = stack.findIndex((laid) => holds(laid, element));
-    const isOther = (under: PageElement) => !holds(under, element) && !tools.isOneThing(element, under);
+    const ground = findGround(element);
+    const isOther = (under: PageElement) =>
+      !holds(under, element) && !(ground && holds(ground, under)) && !tools.isOneThing(element, under);
     return place >= 0 && stack.slice(place).some(isOther);
   }
   /** Only for presses: a disabled element can still be pointed at, as to read why it is. */
   const isDisabled = (pressed: PageElement) => !hover && pressed.matches(':disabled, [aria-disabled="true"]');
   const focused = tools.findFocused();
   const form = focused && tools.findForm(focused);
+  /** What has always been there is laid over nothing, but for one who writes in it, as in the window of a chat. */
+  function isOfPage(element: PageElement): boolean {
+    const ground = findGround(element);
+    const isPart = focused && tools.isEditable(focused) && ground && ground !== document.body;
+    return page.firstShown?.has(element) !== false && !(isPart && holds(ground, focused));
+  }
   const [BUTTON, OTHER, FIELD] = [0, 1, 2];
   function rank({ element, name }: Bearer, pressed?: PageElement): Ranks {
     const isSending =
@@ -153,7 +175,7 @@ export async function findClickTarget(
     return [
       !pressed || isDisabled(pressed),
       !isSending,
-      isOver(element) ? 0 : tools.isLaid(element) ? 1 : 2,
+      isOfPage(element) ? 2 : isOver(element) ? 0 : tools.isLaid(element) ? 1 : 2,
       isWritten ? FIELD : isButton ? BUTTON : OTHER,
       name.length,
     ];
@@ -172,10 +194,11 @@ export async function findClickTarget(
         return undefined;
     return tools.findAt(centre.x, centre.y);
   }
-  /** Mere text takes a press only in the rows of a table, and under what is laid over it. */
-  function isForPress(element: PageElement, { x, y }: ViewPoint): boolean {
+  /** Mere text takes a press only under what is laid over it, and in the rows of a table by all of its words. */
+  function isForPress({ element, name }: Bearer, { x, y }: ViewPoint): boolean {
     const hit = tools.findHit(x, y);
-    return hover || element.closest('tr, [role="row"]') !== null || (hit && findPressed(hit)) !== undefined;
+    const isInRow = isWhole(name) && element.closest('tr, [role="row"]') !== null;
+    return hover || isInRow || (hit && findPressed(hit)) !== undefined;
   }
 
   function findFirst(bearers: Bearer[]): Found<ActionTarget> | undefined {
@@ -185,20 +208,21 @@ export async function findClickTarget(
       // The words in a button are no other than the button.
       if ((bearer.range && pressed && known.has(pressed)) || !isSeen(bearer)) return [];
       if (pressed === bearer.element) known.add(pressed);
-      return { element: bearer.element, pressed, ranks: rank(bearer, pressed) };
+      return { bearer, pressed, ranks: rank(bearer, pressed) };
     });
     ranked.sort(({ ranks: first }, { ranks: second }) => {
       const place = first.findIndex((value, at) => value !== second[at]);
       return Number(first[place] ?? 0) - Number(second[place] ?? 0);
     });
     let covered: { ranks: Ranks; found: Found<ActionTarget> } | undefined;
-    for (const { element, pressed, ranks } of ranked) {
+    for (const { bearer, pressed, ranks } of ranked) {
+      const { element } = bearer;
       // A covered element gives way to nothing that fits less well.
       const isLess =
         covered && (ranks[0] > covered.ranks[0] || (ranks[3] === FIELD && covered.ranks[3] !== FIELD));
       if (isLess) break;
       const point = tools.findPoint(element, needle);
-      if (point && (pressed || isForPress(element, point))) return answer(element, point);
+      if (point && (pressed || isForPress(bearer, point))) return answer(element, point);
       const cover = !point && !covered && pressed && findCover(element);
       // Some of them let every press through to what is behind.
       if (cover && isDisabled(pressed)) return answer(element);

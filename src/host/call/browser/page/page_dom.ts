@@ -106,7 +106,7 @@ interface PageDocument extends PageRoot {
   readyState: string;
   title: string;
   body: PageElement | null;
-  documentElement: (PageElement & { scrollHeight: number }) | null;
+  documentElement: (PageElement & { clientWidth: number; scrollHeight: number }) | null;
   createElement(name: string): PageElement;
   createRange(): PageRange;
   /** Goes through the texts when it is told 4. */
@@ -155,6 +155,8 @@ export interface PageGlobals {
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
   /** Those that have been one, as the script that watches the page has seen. */
   passwordFields?: WeakSet<PageElement>;
+  /** All that the page showed when an agent first acted in it. */
+  firstShown?: WeakSet<PageElement>;
   /** Fields into which an agent has written without sending them. */
   unsentFields?: Set<PageElement>;
   /** The page's first event about a text that is written; an editor takes it for itself. */
