@@ -249,6 +249,17 @@ describe('attachments', () => {
     expect(draft()).toBe('a[i]b[k]');
   });
 
+  it.each([
+    ['X', 'a[i]X\nb'],
+    ['{Delete}', 'a[i]b'],
+    ['{Backspace}', 'a\nb'],
+  ])('leave room behind them where a line ends there: %s', async (key, expected) => {
+    await show({ parts: [text('a'), image('i'), text('b')] });
+    await sendKey('{Control>}{End}{/Control}{ArrowLeft}{Shift>}{Enter}{/Shift}');
+    await sendKey(`{ArrowUp}{End}${key}`);
+    expect(draft()).toBe(expected);
+  });
+
   it('come from a quote, after which typing goes on at the end', async () => {
     await show();
     await sendKey('see{Tab}');

@@ -224,7 +224,9 @@ export function createRichDraftView(root: HTMLElement) {
     before.setStart(slot.element, 0);
     before.setEnd(node, offset);
     const text = before.toString();
-    return isAsDrawn(slot) ? Math.min(text.length, slot.text.length) : withoutFiller(text).length;
+    // The line feed that isn't shown stands behind every place.
+    const end = slot.text.length - slot.lineEnd.length;
+    return isAsDrawn(slot) ? Math.min(text.length, end) : withoutFiller(text).length;
   }
 
   /** The place in the draft of a place in the page. */
