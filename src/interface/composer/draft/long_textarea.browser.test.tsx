@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
 import { DialogContent, DialogTitle } from '../../design/dialog';
 import { FormDialog } from '../../design/form_dialog';
@@ -55,6 +55,23 @@ it('goes on in paragraphs when a long text is pasted, also for undo', async () =
   expect(text).toBe('beginY end');
   await userEvent.click(page.getByText('Elsewhere'));
   await expect.element(field()).toHaveValue('other');
+});
+
+it('takes back what was typed before a long text was pasted, and the words of an input method one by one', async () => {
+  root.render(<Form start="one two" />);
+  await expect.element(field()).toHaveFocus();
+  await userEvent.keyboard('{Control>}{End}{Backspace}{/Control}');
+  for (const word of ['你', '好']) {
+    await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    await cdp().send('Input.insertText', { text: word });
+  }
+  paste(lines);
+  const texts = [];
+  for (const key of ['z', 'z', 'z', 'z', 'z', 'y', 'y']) {
+    await userEvent.keyboard(`{Control>}${key}{/Control}`);
+    texts.push(text);
+  }
+  expect(texts).toEqual(['one 你好', 'one 你', 'one ', 'one two', 'one two', 'one ', 'one 你']);
 });
 
 it('opens with a long text, and a dialog asks before it drops what was changed there', async () => {

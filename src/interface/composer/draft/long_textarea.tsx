@@ -4,6 +4,7 @@ import {
   type FocusEventHandler,
   type KeyboardEventHandler,
   type RefCallback,
+  type SyntheticEvent,
   useEffectEvent,
   useLayoutEffect,
   useRef,
@@ -18,7 +19,7 @@ import { createDraftEditor, type DraftEditor } from './draft_editor';
 import { composerDraftText, textParts } from './draft_parts';
 import { EDITED_AT_ONCE } from './long_drafts';
 import { connectRichField } from './rich_field';
-import type { FieldKeeper } from './text_fields';
+import { editKindOf, type FieldKeeper } from './text_fields';
 
 interface LongTextareaProps extends Omit<TextareaProps, 'ref' | 'onKeyDown' | 'onBlur'> {
   value: string;
@@ -92,41 +93,52 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
 
 /**
  * A text area for texts of any length. One that opens long or gets long by pasting stands in the field of long drafts:
- * the browser would need seconds to lay out its lines.
+ * the browser would need seconds to lay out its lines. Undo there also knows what was typed before.
  */
 export function LongTextarea({ returnsFocus = false, ...props }: LongTextareaProps) {
   const { value, onValueChange, autoFocus } = props;
   useFocusReturn(returnsFocus);
-  const open = (text: string) => (text.length > EDITED_AT_ONCE ? editText(text) : null);
   const [editor, setEditor] = useState(() => {
-    const opened = open(value);
-    if (autoFocus) opened?.focus();
+    const opened = editText(value);
+    if (autoFocus) opened.focus();
     return opened;
   });
+  const [isLong, setLong] = useState(value.length > EDITED_AT_ONCE);
   /** Any other value has come from elsewhere. */
   const [typed, setTyped] = useState(value);
   if (value !== typed) {
     setTyped(value);
-    setEditor(open(value));
+    setEditor(editText(value));
+    setLong(value.length > EDITED_AT_ONCE);
   }
   const change = useFormEdit((text: string) => {
     setTyped(text);
     onValueChange(text);
   });
 
+  function hear({ currentTarget, nativeEvent }: SyntheticEvent<HTMLTextAreaElement>): void {
+    editor.input(editor.draft.get(), textParts(currentTarget.value), editKindOf(nativeEvent));
+  }
+
   function pasteLongText(event: ClipboardEvent<HTMLTextAreaElement>): void {
     const text = withLineFeeds(event.clipboardData.getData('text/plain'));
     if (value.length + text.length <= EDITED_AT_ONCE) return;
     event.preventDefault();
     const { selectionStart, selectionEnd } = event.currentTarget;
-    const pasted = editText(value);
-    pasted.replaceRange(selectionStart, selectionEnd, text, 'other');
-    setEditor(pasted);
-    change(composerDraftText(pasted.draft.get()));
+    editor.replaceRange(selectionStart, selectionEnd, text, 'other');
+    setLong(true);
+    change(composerDraftText(editor.draft.get()));
   }
-  return editor ? (
+  return isLong ? (
     <ParagraphField {...props} editor={editor} onValueChange={change} />
   ) : (
-    <Textarea {...props} onValueChange={change} onPaste={pasteLongText} />
+    <Textarea
+      {...props}
+      onValueChange={change}
+      onPaste={pasteLongText}
+      // Of what an input method composes, only each word counts.
+      onInput={(event) => event.nativeEvent.isComposing || hear(event)}
+      onCompositionEnd={hear}
+    />
   );
 }
