@@ -129,3 +129,16 @@ it('copies all of a long list that the page is still drawing', async () => {
   expect(copy('entry', 'entry').text.split('\n')).toEqual(entries);
   vi.unstubAllGlobals();
 });
+
+it('shows and copies one head of a table that is drawn in pieces', async () => {
+  const long = 'x'.repeat(9000);
+  const rows = Array.from({ length: 20 }, (_, index) => [`${index}`, long]);
+  const lines = [['a', 'b'], ['--', '--'], ...rows].map((cells) => `| ${cells.join(' | ')} |`);
+  root.render(<Markdown key="table" text={lines.join('\n')} />);
+  await vi.waitFor(() => expect(document.querySelectorAll('tbody tr')).toHaveLength(20));
+  const heads = [...document.querySelectorAll('thead')];
+  expect(heads.map(({ offsetHeight }) => offsetHeight > 0)).toEqual([true, false]);
+  const { html, text } = copy('a', long);
+  expect(text).toBe([['a', 'b'], ...rows].map((cells) => cells.join('\t')).join('\n'));
+  expect(html.match(/<(?:table|th)>/g)).toEqual(['<table>', '<th>', '<th>']);
+});

@@ -127,10 +127,10 @@ test.each([false, true])(
     const tables = pieces.flat().filter((node) => typeof node === 'object' && node.type === 'table');
     const textsOf = (cells: readonly { children: MarkdownNodes }[]) =>
       cells.map(({ children }) => children.join());
-    expect(tables.map(({ header }) => textsOf(header))).toEqual([
-      ['a', 'b'],
-      ['a', 'b'],
-      ['a', 'b'],
+    expect(tables.map(({ header, isContinued }) => [...textsOf(header), isContinued])).toEqual([
+      ['a', 'b', undefined],
+      ['a', 'b', true],
+      ['a', 'b', true],
     ]);
     expect(tables.flatMap((table) => table.rows.map((cells) => textsOf(cells)[0]))).toEqual(
       [...rows.keys()].map(String),
@@ -159,6 +159,14 @@ test('takes an escaped bracket for no formula without an end', () => {
     'math',
     'paragraph',
   ]);
+});
+
+test('gives a table its own head where the text above it was cut', () => {
+  const text = `${'a line\n'.repeat(100)}a | b\n--|--\n1 | 2`;
+  const tables = readNodes(new MarkdownDocument(), text)
+    .flat()
+    .filter((node) => typeof node === 'object' && node.type === 'table');
+  expect(tables.map(({ rows, isContinued }) => [rows.length, isContinued])).toEqual([[1, undefined]]);
 });
 
 const data = '{"a":[1]},'.repeat(2000);

@@ -137,9 +137,8 @@ export class MarkdownDocument {
 
   #parse(source: string, continuation: Continuation = null, writing: Writing = 'whole'): MarkdownNodes {
     if (isData(source)) return asWritten(source.trimEnd());
-    const parse = (text: string) => parseMarkdown(text, this.#known, this.isTyped ? 'typed' : writing);
-    if (continuation === null || typeof continuation === 'string')
-      return asContinuation(parse(source), continuation);
-    return parse(continuation.tableHead + source);
+    const head = typeof continuation === 'string' ? '' : (continuation?.tableHead ?? '');
+    const nodes = parseMarkdown(head + source, this.#known, this.isTyped ? 'typed' : writing);
+    return asContinuation(nodes, continuation);
   }
 }

@@ -39,7 +39,13 @@ export type MarkdownElement =
       isContinued?: boolean;
       items: readonly ListItem[];
     }
-  | { type: 'table'; header: readonly TableCell[]; rows: readonly (readonly TableCell[])[] }
+  | {
+      type: 'table';
+      /** One that is continued has it only for the widths. */
+      header: readonly TableCell[];
+      isContinued?: boolean;
+      rows: readonly (readonly TableCell[])[];
+    }
   | { type: 'break' | 'rule' }
   | { type: 'code'; language: string; text: string; isOpen: boolean }
   | { type: 'codespan' | 'identifier' | 'freshText'; text: string }
@@ -58,13 +64,12 @@ export const asWritten = (text: string): MarkdownNodes => [
   { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },
 ];
 
-/** The blocks of a text that goes on where a paragraph or a list was cut. */
-export function asContinuation(
-  nodes: MarkdownNodes,
-  continuation: Extract<Continuation, string> | null,
-): MarkdownNodes {
+/** The blocks of a text that goes on where a paragraph, a list or a table was cut. */
+export function asContinuation(nodes: MarkdownNodes, continuation: Continuation): MarkdownNodes {
   const [first, ...others] = nodes;
   if (!continuation || typeof first !== 'object') return nodes;
+  if (typeof continuation === 'object')
+    return first.type === 'table' ? [{ ...first, isContinued: true }, ...others] : nodes;
   if (first.type === 'paragraph') return [{ ...first, isContinued: true }, ...others];
   const isLoose = first.type === 'list' && (first.isLoose || continuation === 'loose');
   return first.type === 'list' ? [{ ...first, isLoose, isContinued: true }, ...others] : nodes;

@@ -113,11 +113,16 @@ const TableRow = memo(function TableRow({ cells, Cell }: { cells: readonly Table
 /** Each may be a formula, which takes the page as long as a paragraph. */
 const LINES_A_CELL = 1.25;
 
-function MarkdownTable({ header, rows }: ElementOf<'table'>) {
+function MarkdownTable({ header, isContinued, rows }: ElementOf<'table'>) {
   return (
-    <div ref={reachableScroller} className="markdown-table" data-testid="markdown-table-wrap">
+    <div
+      ref={reachableScroller}
+      className="markdown-table"
+      data-continued={isContinued}
+      data-testid="markdown-table-wrap"
+    >
       <table>
-        <thead>
+        <thead aria-hidden={isContinued}>
           <TableRow cells={header} Cell="th" />
         </thead>
         <tbody>
