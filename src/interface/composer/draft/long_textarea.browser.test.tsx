@@ -74,6 +74,16 @@ it('takes back what was typed before a long text was pasted, and the words of an
   expect(texts).toEqual(['one 你好', 'one 你', 'one ', 'one two', 'one two', 'one ', 'one 你']);
 });
 
+it('keeps what is selected when a picture without a text is pasted', async () => {
+  const short = lines.slice(0, 49_999);
+  root.render(<Form start={short} />);
+  await expect.element(field()).toHaveFocus();
+  await userEvent.keyboard('{Control>}{End}{/Control}xxx{Control>}a{/Control}');
+  paste('');
+  await userEvent.keyboard('{ArrowRight}!');
+  expect(text).toBe(`${short}xxx!`);
+});
+
 it('opens with a long text, and a dialog asks before it drops what was changed there', async () => {
   root.render(<Form start={lines} />);
   await expect.element(field()).toHaveFocus();

@@ -122,7 +122,7 @@ export function LongTextarea({ returnsFocus = false, ...props }: LongTextareaPro
 
   function pasteLongText(event: ClipboardEvent<HTMLTextAreaElement>): void {
     const text = withLineFeeds(event.clipboardData.getData('text/plain'));
-    if (value.length + text.length <= EDITED_AT_ONCE) return;
+    if (!text || value.length + text.length <= EDITED_AT_ONCE) return;
     event.preventDefault();
     const { selectionStart, selectionEnd } = event.currentTarget;
     editor.replaceRange(selectionStart, selectionEnd, text, 'other');
