@@ -330,6 +330,15 @@ describe('a long text, which the field holds in paragraphs', () => {
     expect([draft().length, draft().indexOf('X')]).toEqual([lines.length + 1, place]);
   });
 
+  it('takes each kind of line break that is pasted', async () => {
+    await show();
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/plain', `one\rtwo\r\n${lines}`);
+    const paste = { inputType: 'insertFromPaste', dataTransfer, bubbles: true, cancelable: true };
+    field().element().dispatchEvent(new InputEvent('beforeinput', paste));
+    expect(draft()).toBe(`one\ntwo\n${lines}`);
+  });
+
   it('is replaced as a whole by an input method', async () => {
     await startAtEdge();
     await sendKey('{Control>}a{/Control}');

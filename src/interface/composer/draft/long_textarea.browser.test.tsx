@@ -5,6 +5,7 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
 import { DialogContent, DialogTitle } from '../../design/dialog';
 import { FormDialog } from '../../design/form_dialog';
+import { FormField } from '../../design/form_field';
 import { LongTextarea } from './long_textarea';
 
 const lines = Array.from({ length: 12_000 }, (_, index) => `line ${index}\n`).join('');
@@ -20,7 +21,15 @@ function Form({ start }: { start: string }) {
     <FormDialog onClose={close}>
       <DialogContent>
         <DialogTitle>Form</DialogTitle>
-        <LongTextarea autoFocus aria-label="Text" value={value} onValueChange={setValue} />
+        <FormField label="Label">
+          <LongTextarea
+            autoFocus
+            aria-label="Text"
+            placeholder="Hint"
+            value={value}
+            onValueChange={setValue}
+          />
+        </FormField>
         <button type="button" onClick={() => setValue('other')}>
           Elsewhere
         </button>
@@ -82,6 +91,20 @@ it('keeps what is selected when a picture without a text is pasted', async () =>
   paste('');
   await userEvent.keyboard('{ArrowRight}!');
   expect(text).toBe(`${short}xxx!`);
+});
+
+it('is found by its label, and says what belongs there once a long text is gone', async () => {
+  root.render(<Form start={lines} />);
+  await expect.element(field()).toHaveFocus();
+  const shownHint = () =>
+    getComputedStyle(field().element().firstElementChild ?? document.body, '::before').content;
+  expect(shownHint()).toBe('""');
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  expect(shownHint()).toBe('"Hint"');
+  await userEvent.click(page.getByText('Form'));
+  await expect.element(field()).not.toHaveFocus();
+  await userEvent.click(page.getByText('Label'));
+  await expect.element(field()).toHaveFocus();
 });
 
 it('opens with a long text, and a dialog asks before it drops what was changed there', async () => {

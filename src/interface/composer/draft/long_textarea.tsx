@@ -19,7 +19,7 @@ import { createDraftEditor, type DraftEditor } from './draft_editor';
 import { composerDraftText, textParts } from './draft_parts';
 import { EDITED_AT_ONCE } from './long_drafts';
 import { connectRichField } from './rich_field';
-import { editKindOf, type FieldKeeper } from './text_fields';
+import { editKindOf, type FieldKeeper, withLineFeeds } from './text_fields';
 
 interface LongTextareaProps extends Omit<TextareaProps, 'ref' | 'onKeyDown' | 'onBlur'> {
   value: string;
@@ -30,9 +30,6 @@ interface LongTextareaProps extends Omit<TextareaProps, 'ref' | 'onKeyDown' | 'o
   onKeyDown?: KeyboardEventHandler<HTMLElement>;
   onBlur?: FocusEventHandler<HTMLElement>;
 }
-
-/** As a text area takes them. */
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n');
 
 const keeper: FieldKeeper = { pressKey: () => false, pasteFiles() {} };
 
@@ -47,13 +44,19 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
   const { disabled = false } = props;
   const isWrong = useFieldProblem();
   const root = useRef<HTMLDivElement>(null);
+  const [isComposing, setComposing] = useState(false);
   const report = useEffectEvent(props.onValueChange);
   useLayoutEffect(() => {
     const field = root.current?.parentElement;
     if (!field || !root.current) return;
     const { disconnect } = connectRichField(field, root.current, editor, keeper);
     const stopReporting = editor.draft.listen((draft) => report(composerDraftText(draft)));
+    // By itself a label leads only to the browser's own controls.
+    const label = field.closest('label') ?? document.querySelector(`label[for="${field.id}"]`);
+    const focus = () => field.focus();
+    label?.addEventListener('click', focus);
     return () => {
+      label?.removeEventListener('click', focus);
       stopReporting();
       disconnect();
     };
@@ -67,6 +70,7 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
       tabIndex={0}
       aria-multiline
       aria-label={props['aria-label']}
+      aria-placeholder={props.placeholder}
       aria-required={props['aria-required'] ?? props.required}
       aria-invalid={props['aria-invalid'] ?? isWrong}
       aria-disabled={disabled}
@@ -85,8 +89,14 @@ function ParagraphField({ editor, ...props }: LongTextareaProps & { editor: Draf
       })}
       onKeyDown={props.onKeyDown}
       onBlur={props.onBlur}
+      onCompositionStart={() => setComposing(true)}
+      onCompositionEnd={() => setComposing(false)}
     >
-      <div ref={root} />
+      <div
+        ref={root}
+        data-placeholder={props.value || isComposing ? undefined : props.placeholder}
+        className="before:pointer-events-none before:block before:h-0 before:text-muted-foreground before:content-[attr(data-placeholder)]"
+      />
     </div>
   );
 }

@@ -51,8 +51,11 @@ export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
   return true;
 }
 
+/** As a text area takes them. */
+export const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n');
+
 export const textOfInput = ({ data, dataTransfer }: InputEvent): string =>
-  (data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll('\r\n', '\n');
+  withLineFeeds(data ?? dataTransfer?.getData('text/plain') ?? '');
 
 /** Beside the text that everybody can paste. */
 const COPY_ID = 'application/x-composer-copy';
