@@ -6,6 +6,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { AsWritten } from '../../rich_content/as_written';
 import { useCopy } from '../../stores/use_copy';
+import { onPossibleChange } from '../../stores/window_news';
 import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
@@ -166,6 +167,8 @@ export function ConnectorActivityPanel({
     createActivityStore({ zh: '连接器活动', en: 'the connector’s activity' }, onLoadEvents),
   );
   useEffect(() => void activity.reload(), [activity]);
+  // Nothing announces a call.
+  useEffect(() => onPossibleChange(() => void activity.reload()), [activity]);
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
   const isBusy = busyAction !== null;
   const isEnabled = connector.enabled !== false;

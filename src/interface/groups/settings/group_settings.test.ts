@@ -70,6 +70,17 @@ it('writes one change after another and ends where the user ended', async () => 
   expect(settings.state.get()).toMatchObject({ lastUndo: null, savedMessage: '已撤销 · 修改项目组职责' });
 });
 
+it('takes back a name that is still being saved, and once only', async () => {
+  const { settings, saved } = openSettings();
+  settings.typeDescription('校对全部文稿');
+  await settings.commitDescription();
+  settings.typeTitle('新名');
+  settings.commitTitle();
+  expect(await Promise.all([settings.undoLastChange(), settings.undoLastChange()])).toEqual([true, false]);
+  expect(saved()).toMatchObject({ title: '旧名', description: '校对全部文稿' });
+  expect(settings.state.get().draft.title).toBe('旧名');
+});
+
 it('takes back that the user has given up duties', async () => {
   const { settings } = openSettings();
   const duties = () => settings.state.get().draft.description;

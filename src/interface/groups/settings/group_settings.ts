@@ -546,11 +546,11 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       });
     },
 
-    async undoLastChange(): Promise<boolean> {
-      const entry = state.get().lastUndo;
-      if (!entry) return false;
-      return enqueue(async () => {
-        if (state.get().lastUndo !== entry) return false;
+    /** Also a change that is still being saved: leaving a field for the button is what saves it. */
+    undoLastChange: (): Promise<boolean> =>
+      enqueue(async () => {
+        const entry = state.get().lastUndo;
+        if (!entry) return false;
         return write(`undo:${entry.label}`, async () => {
           clearErrors();
           await reload();
@@ -560,8 +560,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
           showNotice(getSettingsTexts().saved.undone(entry.label));
           return true;
         });
-      });
-    },
+      }),
 
     /** Answers whether the group is gone. */
     deleteTeam: (): Promise<boolean> =>

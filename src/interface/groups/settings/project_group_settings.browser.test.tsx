@@ -39,6 +39,31 @@ function Settings() {
   );
 }
 
+it('takes back a name while it is being saved', async () => {
+  const { members } = createGroupService([team], ['/shared']);
+  let save = () => {};
+  const updateTeam: typeof members.updateTeam = async (input) => {
+    if (input.title === '不要了') await new Promise<void>((resolve) => (save = resolve));
+    return members.updateTeam(input);
+  };
+  scriptBridge({ ...members, updateTeam });
+  const place = document.body.appendChild(document.createElement('main'));
+  const root = createRoot(place);
+  root.render(<Settings />);
+  const title = page.getByTestId('group-title-input');
+  await title.fill('新编辑部');
+  await userEvent.keyboard('{Enter}');
+  const undo = page.getByTestId('settings-undo-btn');
+  await expect.element(undo).toBeVisible();
+  await title.fill('不要了');
+  await undo.click();
+  await expect.element(page.getByTestId('settings-saving-status')).toBeVisible();
+  save();
+  await expect.element(title).toHaveValue('新编辑部');
+  root.unmount();
+  place.remove();
+});
+
 it('renames the group, adds a member and gives it another lead', async () => {
   await page.viewport(1000, 700);
   setAppLocale('zh-CN');

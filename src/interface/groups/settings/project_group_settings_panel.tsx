@@ -142,9 +142,10 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           variant={savedMessage ? 'outline' : 'ghost'}
           size="xs"
           testid="settings-undo-btn"
-          disabled={isBusy}
           aria-busy={isBusy}
           aria-label={texts.undoLabel(lastUndo.label)}
+          // While it is pressed, a field that is left gets saved, which makes the button smaller.
+          onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
           onClick={settings.undoLastChange}
         >
           <Undo2 aria-hidden />
