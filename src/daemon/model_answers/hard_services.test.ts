@@ -622,6 +622,7 @@ test.each<[string, number, (response: ServerResponse) => unknown]>([
   ['ends without a word', 2, (response) => response.writeHead(200).end(': ')],
   ['fails before a word', 2, (response) => response.writeHead(200).end('data: {"error":"EOF"}\n\n')],
   ['tells of one behind it', 2, (response) => response.writeHead(400).end('Provider returned error')],
+  ['took too long', 2, (response) => response.writeHead(400).end('The request took too long')],
   ['breaks off after the first words', 1, (response) => breakOff(response, yes)],
 ])('the user reads one answer when a service %s, after %i requests', async (_case, most, fail) => {
   let questions = 0;

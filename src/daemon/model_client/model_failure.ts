@@ -210,7 +210,9 @@ const attempts = {
 function isOwnError(failure: ServiceRefusal): boolean {
   const { status, detail } = failure;
   if (status === null) return causeOf(failure) === 'refused' && !isFiltered(failure);
-  return status >= 500 || [408, 409, 429].includes(status) || /provider returned error/i.test(detail);
+  return (
+    status >= 500 || [408, 409, 429].includes(status) || /provider returned error|took too long/i.test(detail)
+  );
 }
 
 export function mayHelp(attempt: keyof typeof attempts, failure: ServiceFailure): boolean {

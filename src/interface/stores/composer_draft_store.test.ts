@@ -73,7 +73,11 @@ it('holds a text once that another window went on with, and both where one was w
   /** What windows write one after another, each behind its name, and what the next start finds. */
   const cases: [written: string[], found: string][] = [
     [['a: on Monday.', 'b: Ann, on Monday.'], 'Ann, on Monday.'],
-    [['a: on Monday.', 'b: So on Monday.', 'c: Ann! So on Monday. Tom'], 'Ann! So on Monday. Tom'],
+    [
+      ['a: on Monday.', 'b: So on Monday.', 'c: Ann! So on Monday.', 'c: Ann! So on Monday. Tom'],
+      'Ann! So on Monday. Tom',
+    ],
+    [['a: ask Tom', 'b: Please ask Tomoko'], 'ask Tom\nPlease ask Tomoko'],
     [['a: on Monday.', 'b: on', 'b: Ann, on Monday.'], 'on Monday.\nAnn, on Monday.'],
     [['a: on Monday.', 'b: Ann, on Monday.', 'a: on Monday. Tom'], 'Ann, on Monday.\non Monday. Tom'],
     [['b: ', 'a: ask Tom', 'b: Please ask Tomoko'], 'ask Tom\nPlease ask Tomoko'],

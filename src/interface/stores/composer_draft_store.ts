@@ -52,6 +52,12 @@ function joinTexts(drafts: readonly ComposerDraft[]): string {
   return [...different].filter((text) => !isHeld(text)).join('\n');
 }
 
+/** Whether one change of a text has left these words in it alone, and not only brought the same ones along. */
+function isLeftAlone(words: string, before: string, text: string): boolean {
+  const start = before.indexOf(words);
+  return text.startsWith(before.slice(0, start + words.length)) || text.endsWith(before.slice(start));
+}
+
 /**
  * Drafts live in memory; the texts of the latest ones also outlive the page. Each window writes down only its own, and
  * finds them again when it is loaded anew. What a closed window has left goes to the composer that shows its beginning, or
@@ -66,8 +72,8 @@ export function createComposerDraftStore(
   const texts = createWindowTexts(storage, PREFIX, windows);
   /** Null where the composer was emptied, whatever other windows hold. */
   const drafts = new Map<string, ComposerDraft | null>();
-  /** The texts of other windows that show here as well. */
-  const origins = new Map<string, string | undefined>();
+  /** Other windows' drafts that show here as well, each as its own origin. */
+  const shown = new Map<string, ComposerDraft | null>();
   const listeners = new Set<(key?: string) => void>();
   let lastStamp = 0;
 
@@ -120,7 +126,7 @@ export function createComposerDraftStore(
     if (own !== undefined) return own;
     // Another window's draft shows here as well, until this one changes it.
     const other = readTexts(key).at(-1)?.draft ?? null;
-    origins.set(key, other?.text);
+    shown.set(key, other && { ...other, origin: other.text });
     return other;
   }
 
@@ -140,9 +146,9 @@ export function createComposerDraftStore(
     const isEmpty = text === '' && draftParts.length === 0 && draftAttachments.length === 0;
     lastStamp = Math.max(Date.now(), lastStamp + 1);
     const copy = { draftParts: [...draftParts], draftAttachments: [...draftAttachments] };
-    const before = drafts.get(key);
-    const known = before === undefined ? origins.get(key) : before?.origin;
-    const origin = known && text.includes(known) ? known : undefined;
+    const before = drafts.has(key) ? drafts.get(key) : shown.get(key);
+    const origin =
+      before?.origin && isLeftAlone(before.origin, before.text, text) ? before.origin : undefined;
     change(key, isEmpty ? null : { text, ...copy, updatedAt: lastStamp, origin });
   }
 
