@@ -75,6 +75,8 @@ export function createActivityStore<Entry extends { id: string }>(
 
   return {
     state: readonlyType(state),
+    /** Without a sign of it, where something may have come. */
+    read,
     reload,
     act,
     fail: (error: unknown) => change({ actionError: describe(error) }),

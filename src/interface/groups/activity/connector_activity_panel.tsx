@@ -168,7 +168,7 @@ export function ConnectorActivityPanel({
   );
   useEffect(() => void activity.reload(), [activity]);
   // Nothing announces a call.
-  useEffect(() => onPossibleChange(() => void activity.reload()), [activity]);
+  useEffect(() => onPossibleChange(() => void activity.read()), [activity]);
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
   const isBusy = busyAction !== null;
   const isEnabled = connector.enabled !== false;

@@ -81,6 +81,20 @@ it('takes back a name that is still being saved, and once only', async () => {
   expect(settings.state.get().draft.title).toBe('旧名');
 });
 
+it('takes back no earlier change for one that fails, nor what is typed meanwhile', async () => {
+  const { settings, saved } = openSettings();
+  settings.typeTitle('新名');
+  await settings.commitTitle();
+  settings.typeAssetFolder('/nowhere');
+  settings.commitAssetFolder();
+  expect(await settings.undoLastChange()).toBe(false);
+  expect([saved().title, settings.state.get().error?.about]).toEqual(['新名', 'assetFolder']);
+  const undone = settings.undoLastChange();
+  settings.typeTitle('第三');
+  expect(await undone).toBe(true);
+  expect([saved().title, settings.state.get().draft.title]).toEqual(['旧名', '第三']);
+});
+
 it('takes back that the user has given up duties', async () => {
   const { settings } = openSettings();
   const duties = () => settings.state.get().draft.description;

@@ -50,7 +50,8 @@ interface SettingsUndo {
   label: string;
   /** The changed value in the group's record. */
   valueIn(team: Team): unknown;
-  undo(): Promise<unknown>;
+  /** What was typed since the draft that the user saw stays. */
+  undo(seen: TeamMetadataDraft): Promise<unknown>;
 }
 
 interface SettingsUndoEntry extends SettingsUndo {
@@ -271,7 +272,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const undo = {
           label: texts.changes.title,
           valueIn: (now: Team) => now.title,
-          undo: () => writeMetadata({ title: previous }),
+          undo: (seen: TeamMetadataDraft) => writeMetadata({ title: previous }, seen),
         };
         return recordSave(texts.saved.title, undo, options);
       };
@@ -291,7 +292,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const undo = {
           label: texts.changes.description,
           valueIn: (now: Team) => now.description,
-          undo: () => writeMetadata({ description: previous }),
+          undo: (seen: TeamMetadataDraft) => writeMetadata({ description: previous }, seen),
         };
         return recordSave(texts.saved.description, undo, options);
       };
@@ -547,20 +548,23 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
     },
 
     /** Also a change that is still being saved: leaving a field for the button is what saves it. */
-    undoLastChange: (): Promise<boolean> =>
-      enqueue(async () => {
-        const entry = state.get().lastUndo;
-        if (!entry) return false;
+    undoLastChange(): Promise<boolean> {
+      const seen = state.get();
+      return enqueue(async () => {
+        const { lastUndo: entry, error } = state.get();
+        // Where that change has failed, no earlier one was meant.
+        if (!entry || (error && error !== seen.error)) return false;
         return write(`undo:${entry.label}`, async () => {
           clearErrors();
           await reload();
           if (state.get().lastUndo !== entry) throw new Error(getSettingsTexts().errors.changedSince);
-          await entry.undo();
+          await entry.undo(seen.draft);
           change({ lastUndo: null });
           showNotice(getSettingsTexts().saved.undone(entry.label));
           return true;
         });
-      }),
+      });
+    },
 
     /** Answers whether the group is gone. */
     deleteTeam: (): Promise<boolean> =>
