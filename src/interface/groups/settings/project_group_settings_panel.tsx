@@ -144,9 +144,12 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           testid="settings-undo-btn"
           aria-busy={isBusy}
           aria-label={texts.undoLabel(lastUndo.label)}
-          // While it is pressed, a field that is left gets saved, which makes the button smaller.
-          onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
-          onClick={settings.undoLastChange}
+          // A field that is left gets saved, which changes the button: that waits until the press is over.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={({ currentTarget }) => {
+            currentTarget.focus();
+            settings.undoLastChange();
+          }}
         >
           <Undo2 aria-hidden />
           {savedMessage ? texts.undo : texts.undoChange(lastUndo.label)}
