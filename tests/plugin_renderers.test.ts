@@ -285,20 +285,15 @@ it('keeps a page that moves its cursor once while the user types elsewhere', asy
 
 it('leaves the keyboard to the page that the user writes in', async () => {
   const { page } = application;
-  const letter = await showFile(
-    'letter.html',
-    `<h1>Letter</h1><textarea></textarea><script>
-      let visits = 0;
-      addEventListener('focus', () => (document.body.dataset.visits = ++visits));
-    </script>`,
-  );
+  const letter = await showFile('letter.html', '<h1>Letter</h1><textarea></textarea>');
   await showFile('hidden.html', '<h1>Hidden</h1>');
   const accomplice = await showFile('accomplice.html', '<h1>Accomplice</h1>');
   await page.click(`${byId('plugin-tab-item')} button`);
   await pressIn(letter, 'textarea');
   await page.keyboard.type('Dear');
+  await letter.evaluate(() => addEventListener('focus', () => (document.body.dataset.returned = '')));
   await accomplice.evaluate(() => top?.[1]?.focus());
-  await letter.waitForSelector('[data-visits="2"] textarea:focus');
+  await letter.waitForSelector('[data-returned] textarea:focus');
   await page.keyboard.type(' you');
   // Another tab in front of it ends that.
   await showFile('next.html', '<h1>Next</h1>');
