@@ -18,7 +18,8 @@ export const buttonVariants = cva(
         secondary: `border border-border-subtle bg-muted/half text-foreground hover:border-border/shade
           hover:bg-muted active:bg-muted/strong disabled:bg-disabled disabled:text-disabled-foreground`,
         ghost: `hover:bg-muted/emphasis hover:text-foreground disabled:text-disabled-foreground
-          disabled:opacity-half`,
+          disabled:opacity-half aria-disabled:pointer-events-none aria-disabled:text-disabled-foreground
+          aria-disabled:opacity-half`,
         'destructive-ghost': `text-destructive-text hover:bg-muted/strong hover:text-destructive-text
           disabled:text-disabled-foreground disabled:opacity-half`,
         'destructive-outline': `border border-destructive/half bg-destructive/wash text-destructive-text shadow-sm

@@ -70,31 +70,6 @@ it('writes one change after another and ends where the user ended', async () => 
   expect(settings.state.get()).toMatchObject({ lastUndo: null, savedMessage: '已撤销 · 修改项目组职责' });
 });
 
-it('takes back a name that is still being saved, and once only', async () => {
-  const { settings, saved } = openSettings();
-  settings.typeDescription('校对全部文稿');
-  await settings.commitDescription();
-  settings.typeTitle('新名');
-  settings.commitTitle();
-  expect(await Promise.all([settings.undoLastChange(), settings.undoLastChange()])).toEqual([true, false]);
-  expect(saved()).toMatchObject({ title: '旧名', description: '校对全部文稿' });
-  expect(settings.state.get().draft.title).toBe('旧名');
-});
-
-it('takes back no earlier change for one that fails, nor what is typed meanwhile', async () => {
-  const { settings, saved } = openSettings();
-  settings.typeTitle('新名');
-  await settings.commitTitle();
-  settings.typeAssetFolder('/nowhere');
-  settings.commitAssetFolder();
-  expect(await settings.undoLastChange()).toBe(false);
-  expect([saved().title, settings.state.get().error?.about]).toEqual(['新名', 'assetFolder']);
-  const undone = settings.undoLastChange();
-  settings.typeTitle('第三');
-  expect(await undone).toBe(true);
-  expect([saved().title, settings.state.get().draft.title]).toEqual(['旧名', '第三']);
-});
-
 it('takes back that the user has given up duties', async () => {
   const { settings } = openSettings();
   const duties = () => settings.state.get().draft.description;
@@ -103,6 +78,21 @@ it('takes back that the user has given up duties', async () => {
   expect(duties()).toBe('');
   await settings.undoLastChange();
   expect(duties()).toBe('校对全部文稿');
+});
+
+it('takes back one change below what is typed into the same fields', async () => {
+  const { settings, saved } = openSettings();
+  settings.typeTitle('新名');
+  await settings.commitTitle();
+  const undone = settings.undoLastChange();
+  settings.typeTitle('第三');
+  expect([await undone, saved().title, settings.state.get().draft.title]).toEqual([true, '旧名', '第三']);
+
+  settings.typeDescription('放弃的');
+  settings.resetDescriptionDraft();
+  settings.typeDescription('后来的');
+  await settings.undoLastChange();
+  expect([saved().description, settings.state.get().draft.description]).toEqual(['放弃的', '后来的']);
 });
 
 it('saves to its own group what was confirmed before another one was opened', async () => {

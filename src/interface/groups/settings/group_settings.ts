@@ -50,8 +50,7 @@ interface SettingsUndo {
   label: string;
   /** The changed value in the group's record. */
   valueIn(team: Team): unknown;
-  /** What was typed since the draft that the user saw stays. */
-  undo(seen: TeamMetadataDraft): Promise<unknown>;
+  undo(): Promise<unknown>;
 }
 
 interface SettingsUndoEntry extends SettingsUndo {
@@ -272,7 +271,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const undo = {
           label: texts.changes.title,
           valueIn: (now: Team) => now.title,
-          undo: (seen: TeamMetadataDraft) => writeMetadata({ title: previous }, seen),
+          undo: () => writeMetadata({ title: previous }, serverDraft()),
         };
         return recordSave(texts.saved.title, undo, options);
       };
@@ -292,7 +291,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const undo = {
           label: texts.changes.description,
           valueIn: (now: Team) => now.description,
-          undo: (seen: TeamMetadataDraft) => writeMetadata({ description: previous }, seen),
+          undo: () => writeMetadata({ description: previous }, serverDraft()),
         };
         return recordSave(texts.saved.description, undo, options);
       };
@@ -390,7 +389,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       const lastUndo = {
         label: getSettingsTexts().changes.description,
         valueIn,
-        undo: async () => changeDraft({ description }),
+        undo: () => writeMetadata({ description }, serverDraft()),
         written: stableStringify(valueIn(state.get().server)),
       };
       if (description !== serverDraft().description) change({ lastUndo });
@@ -547,18 +546,16 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       });
     },
 
-    /** Also a change that is still being saved: leaving a field for the button is what saves it. */
-    undoLastChange(): Promise<boolean> {
-      const seen = state.get();
+    async undoLastChange(): Promise<boolean> {
+      const entry = state.get().lastUndo;
+      if (!entry) return false;
       return enqueue(async () => {
-        const { lastUndo: entry, error } = state.get();
-        // Where that change has failed, no earlier one was meant.
-        if (!entry || (error && error !== seen.error)) return false;
+        if (state.get().lastUndo !== entry) return false;
         return write(`undo:${entry.label}`, async () => {
           clearErrors();
           await reload();
           if (state.get().lastUndo !== entry) throw new Error(getSettingsTexts().errors.changedSince);
-          await entry.undo(seen.draft);
+          await entry.undo();
           change({ lastUndo: null });
           showNotice(getSettingsTexts().saved.undone(entry.label));
           return true;

@@ -39,27 +39,21 @@ function Settings() {
   );
 }
 
-it('takes back a name while it is being saved', async () => {
-  const { members } = createGroupService([team], ['/shared']);
-  let save = () => {};
-  const updateTeam: typeof members.updateTeam = async (input) => {
-    if (input.title === '不要了') await new Promise<void>((resolve) => (save = resolve));
-    return members.updateTeam(input);
-  };
-  scriptBridge({ ...members, updateTeam });
+it('takes back the change that the button names, then saves what is being typed', async () => {
+  const service = createGroupService([team], ['/shared']);
+  scriptBridge(service.members);
   const place = document.body.appendChild(document.createElement('main'));
   const root = createRoot(place);
   root.render(<Settings />);
-  const title = page.getByTestId('group-title-input');
-  await title.fill('新编辑部');
+  await page.getByTestId('group-title-input').fill('新编辑部');
   await userEvent.keyboard('{Enter}');
   const undo = page.getByTestId('settings-undo-btn');
   await expect.element(undo).toBeVisible();
-  await title.fill('不要了');
-  await undo.click();
-  await expect.element(page.getByTestId('settings-saving-status')).toBeVisible();
-  save();
-  await expect.element(title).toHaveValue('新编辑部');
+  await page.getByTestId('group-duties-textarea').fill('校对全部文稿');
+  await undo.click({ delay: 100 });
+  await expect
+    .poll(() => service.requireTeam('t1'))
+    .toMatchObject({ title: '编辑部', description: '校对全部文稿' });
   root.unmount();
   place.remove();
 });

@@ -142,13 +142,14 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           variant={savedMessage ? 'outline' : 'ghost'}
           size="xs"
           testid="settings-undo-btn"
+          // It keeps the keyboard, which the field that is being saved may just have handed on.
+          aria-disabled={isBusy}
           aria-busy={isBusy}
           aria-label={texts.undoLabel(lastUndo.label)}
-          // A field that is left gets saved, which changes the button: that waits until the press is over.
+          // Leaving a field saves it, and that would be the last change then. So it is saved afterwards.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={({ currentTarget }) => {
-            currentTarget.focus();
-            settings.undoLastChange();
+          onClick={async () => {
+            if (!isBusy && (await settings.undoLastChange())) settings.flushPendingMetadata();
           }}
         >
           <Undo2 aria-hidden />
