@@ -143,6 +143,7 @@ describe('actions', () => {
       [{ sessionId: 's', strategy: 'handoff', focus: 'goals' }],
     ]);
     expect(success.mock.calls).toEqual([['Session 已压缩：120,000 → 30,000']]);
+    expect(refresh).toHaveBeenCalledOnce();
     expect(error.mock.calls).toEqual([['压缩失败', 'busy']]);
     expect(actions.state.get()).toMatchObject({ isCompactOpen: true, strategy: 'handoff', focus: ' goals ' });
   });

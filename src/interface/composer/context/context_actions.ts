@@ -76,6 +76,7 @@ export function createContextActions(getOwner: () => ContextOwner, refreshPrevie
               }),
         );
         change({ isCompactOpen: false, focus: '' });
+        refreshPreview();
       } catch (error) {
         notify.error(formatMessage('settings.space.sessionCompactFailed'), formatErrorMessage(error));
       } finally {
