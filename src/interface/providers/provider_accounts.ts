@@ -25,7 +25,7 @@ export const typedKeyOf = (text = ''): string => (/[•●]|\*{3}/.test(text) ? 
 
 /** The accounts of a provider as its detail begins to edit them. */
 export function editableProviderAccounts(provider: ProviderRecord): ProviderAccountInput[] {
-  const { accounts, displayName, authType, enabled } = provider;
+  const { accounts, displayName, authType } = provider;
   if (accounts?.length) return accounts.map((account) => ({ ...account }));
   if (!hasCredential(provider)) return [];
   const isOauth = authType === 'oauth';
@@ -35,7 +35,8 @@ export function editableProviderAccounts(provider: ProviderRecord): ProviderAcco
       alias: displayName || getProvidersTexts().mainAccount,
       ...(!isOauth && { maskedKey: API_KEY_MASK }),
       authType: isOauth ? 'oauth' : 'api_key',
-      enabled: enabled !== false,
+      // Also where the provider is off: that is its own switch.
+      enabled: true,
       preferred: true,
       isDefault: true,
     },

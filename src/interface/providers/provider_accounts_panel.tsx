@@ -95,10 +95,11 @@ export function ProviderAccountsPanel({
     if (supportsQuota && providerName !== '') accountQuotas.refresh(providerName, accounts, refreshEpoch);
   }, [accountQuotas, supportsQuota, providerName, accounts, refreshEpoch]);
 
-  const isPool = accounts.length > 1 || mode === 'oauth';
+  const [first] = accounts;
+  // A single account needs no switch, unless it is off.
+  const isPool = accounts.length > 1 || mode === 'oauth' || first?.enabled === false;
   const quotaOf = (accountId: string) =>
     supportsQuota ? (quotas[accountId] ?? { quota: null, isLoading: false }) : null;
-  const [first] = accounts;
   const firstQuota = first && quotaOf(first.accountId);
 
   return (

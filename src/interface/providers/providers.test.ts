@@ -97,7 +97,7 @@ describe('accounts', () => {
   });
 
   it('send new keys only, and never a mask', () => {
-    const [first] = editableProviderAccounts(record({ authType: 'api_key' }));
+    const [first] = editableProviderAccounts(record({ authType: 'api_key', enabled: false }));
     const keys = [' sk-new ', 'sk-••••', 'sk-***', ''].map((key, index) => ({
       accountId: `${index}`,
       maskedKey: 'sk-••••',
@@ -107,6 +107,7 @@ describe('accounts', () => {
       accountId: 'default',
       alias: 'Gateway',
       maskedKey: 'sk-••••',
+      enabled: true,
       preferred: true,
     });
     expect(providerAccountsForSave(keys)).toEqual([
