@@ -330,8 +330,7 @@ function createAgentsWorkspace(spaceId: string) {
         const id = `agt_${crypto.randomUUID().replaceAll('-', '')}`;
         const likeness = roleModels.join('、');
         const made = { id, likeness, roleModels, model: '', skills: [], tools: [] };
-        selection.select((await profiles.save(() => made)).id);
-        isCreating.set(false);
+        selectAgent((await profiles.save(() => made)).id);
         void runAgentReflection();
         return true;
       } catch (error) {
