@@ -17,7 +17,8 @@ import type { SvgPicture } from './svg_picture';
 interface ControlProps {
   testId: string;
   label: BilingualText;
-  disabled?: boolean;
+  /** It keeps the focus, and with it the keys of the viewer. */
+  'aria-disabled'?: boolean;
   onClick(): void;
   children: ReactNode;
 }
@@ -120,7 +121,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
             <Control
               testId="diagram-zoom-out"
               label={{ zh: '缩小 · Zoom out', en: 'Zoom out' }}
-              disabled={view.scale <= MIN_SCALE}
+              aria-disabled={view.scale <= MIN_SCALE}
               onClick={() => zoomBy(-ZOOM_STEP)}
             >
               <ZoomOut aria-hidden />
@@ -138,7 +139,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
             <Control
               testId="diagram-zoom-in"
               label={{ zh: '放大 · Zoom in', en: 'Zoom in' }}
-              disabled={view.scale >= MAX_SCALE}
+              aria-disabled={view.scale >= MAX_SCALE}
               onClick={() => zoomBy(ZOOM_STEP)}
             >
               <ZoomIn aria-hidden />

@@ -147,6 +147,11 @@ test('draws a diagram, and leaves the source of a broken one readable', async ()
   await expect.poll(() => document.querySelector('.diagram-lightbox:focus-within')).not.toBeNull();
   await userEvent.keyboard('++-+');
   await expect.element(percent).toHaveTextContent('150%');
+  // At its limit the button keeps the focus, and the keys go on.
+  await userEvent.keyboard('{Tab}{Tab}{Enter}{Enter}{Enter}{Enter}{Enter}{Enter}');
+  await expect.element(percent).toHaveTextContent('25%');
+  await userEvent.keyboard('+r+');
+  await expect.element(percent).toHaveTextContent('125%');
   await userEvent.keyboard('{Escape}');
   await expect.element(percent).not.toBeInTheDocument();
 });
