@@ -78,9 +78,8 @@ export function FeedbackPanel(props: FeedbackTabProps) {
   const [showsHistory, setShowsHistory] = useState(false);
 
   const items = useMemo(() => mergeFeedbackItems(feedbacks), [feedbacks]);
-  const present = items.filter(({ feedbackId }) => !state.resolvedIds.has(feedbackId));
-  const open = present.filter((item) => !isFeedbackResolved(item));
-  const resolved = present.filter(isFeedbackResolved);
+  const open = items.filter((item) => !isFeedbackResolved(item) && !state.resolvedIds.has(item.feedbackId));
+  const resolved = items.filter(isFeedbackResolved);
   const list = [...open, ...(showsHistory ? resolved : [])].sort(
     (left, right) => (right.createdAtUnixMs ?? 0) - (left.createdAtUnixMs ?? 0),
   );
