@@ -50,7 +50,7 @@ it('takes back the change that the button names, then saves what is being typed'
   const undo = page.getByTestId('settings-undo-btn');
   await expect.element(undo).toBeVisible();
   await page.getByTestId('group-duties-textarea').fill('校对全部文稿');
-  await undo.click({ delay: 100 });
+  await undo.dblClick({ delay: 100 });
   await expect
     .poll(() => service.requireTeam('t1'))
     .toMatchObject({ title: '编辑部', description: '校对全部文稿' });

@@ -148,8 +148,9 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           aria-label={texts.undoLabel(lastUndo.label)}
           // Leaving a field saves it, and that would be the last change then. So it is saved afterwards.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={async () => {
-            if (!isBusy && (await settings.undoLastChange())) settings.flushPendingMetadata();
+          // The second click of a double one would take back what the first has just saved.
+          onClick={async ({ detail }) => {
+            if (!isBusy && detail < 2 && (await settings.undoLastChange())) settings.flushPendingMetadata();
           }}
         >
           <Undo2 aria-hidden />
