@@ -16,6 +16,7 @@ import {
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { deflateRawSync, gzipSync } from 'node:zlib';
+import { requireWritable } from './setup.mjs';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'dist');
@@ -214,9 +215,14 @@ async function keepState(kind, state, fill) {
   const states = join(root, '.cache', kind);
   const folder = join(states, state.slice(0, 16));
   if (existsSync(folder)) {
-    utimesSync(folder, new Date(), new Date());
+    try {
+      utimesSync(folder, new Date(), new Date());
+    } catch {
+      // Another user's. It runs all the same.
+    }
     return folder;
   }
+  requireWritable(states);
   mkdirSync(states, { recursive: true });
   for (const path of readdirSync(states).map((name) => join(states, name)))
     if (isForgotten(path)) rmSync(path, { recursive: true, force: true });
@@ -254,20 +260,25 @@ export function keepBuild() {
 }
 
 export function noteUser(folder, processId) {
-  mkdirSync(join(folder, 'users'), { recursive: true });
-  writeFileSync(join(folder, 'users', String(processId)), '');
+  try {
+    mkdirSync(join(folder, 'users'), { recursive: true });
+    writeFileSync(join(folder, 'users', String(processId)), '');
+  } catch {
+    // Another user's folder.
+  }
 }
 
 /** Builds the targets whose sources changed; answers their names. */
 export async function buildChanged({ withTestBuild = false } = {}) {
   const built = [];
-  mkdirSync(output, { recursive: true });
   for (const [name, target] of Object.entries({
     ...targets,
     ...(withTestBuild ? { 'test-build': testBuild } : {}),
   })) {
     const stamp = fingerprint(target.inputs, common);
     if (readStamps()[name] === stamp && existsSync(join(output, name))) continue;
+    requireWritable(output);
+    mkdirSync(output, { recursive: true });
     await buildInto(join(output, name), target.build);
     built.push(name);
     writeFileSync(stampFile, `${JSON.stringify({ ...readStamps(), [name]: stamp }, null, 2)}\n`);

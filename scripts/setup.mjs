@@ -1,6 +1,6 @@
 // Brings a new machine to the point where the application can be built and run.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './find_browser.mjs';
@@ -28,6 +28,22 @@ function arePackagesCurrent() {
   );
 }
 
+/** After a start as root, what was installed and built belongs to root. */
+export function requireWritable(folder) {
+  let place = folder;
+  while (!existsSync(place)) place = dirname(place);
+  const inside = place === folder ? readdirSync(folder) : [];
+  for (const path of [place, ...inside.map((name) => join(folder, name))]) {
+    try {
+      accessSync(path, constants.W_OK);
+    } catch ({ code }) {
+      if (code !== 'EACCES') continue;
+      const project = projectRoot.replaceAll("'", "'\\''");
+      fail(`${path} belongs to another user; this makes it yours: sudo chown -R $(id -u) '${project}'`);
+    }
+  }
+}
+
 function run(command, parameters) {
   const { status, error } = spawnSync(command, parameters, {
     cwd: projectRoot,
@@ -52,8 +68,10 @@ export function setUp() {
   if (major < 20 || (major === 20 && minor < 19))
     fail(`tessarin needs Node 20.19 or later; this is ${process.versions.node}.`);
   if (!arePackagesCurrent()) {
+    requireWritable(join(projectRoot, 'node_modules'));
     console.log('Installing packages …');
-    if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']))
+    // Those that build it are wanted in a production environment, too.
+    if (!run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']))
       fail('The packages could not be installed; npm says why above.');
   }
   try {
