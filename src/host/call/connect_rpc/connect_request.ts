@@ -1,4 +1,11 @@
-import { type IncomingMessage, type OutgoingHttpHeaders, request as requestHttp } from 'node:http';
+import {
+  Agent,
+  type ClientRequest,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type RequestOptions,
+  request as requestHttp,
+} from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { type ConnectFrame, ConnectFrameBuffer } from './connect_envelope';
 import { ConnectRpcError } from './connect_rpc_error';
@@ -27,8 +34,17 @@ export const isSuccess = ({ statusCode = 0 }: IncomingMessage) => statusCode >= 
 
 const toError = (value: unknown) => (value instanceof Error ? value : new Error(String(value)));
 
+/** Like Node's own, which may lead through the user's proxy. The daemon runs on this computer. */
+const directAgent = new Agent({ keepAlive: true, scheduling: 'lifo', timeout: 5_000 });
+
+/** A request to the daemon, not yet sent. */
+export function openRequest(url: string, options: RequestOptions): ClientRequest {
+  if (url.startsWith('https:')) return requestHttps(url, options);
+  return requestHttp(url, { ...options, agent: directAgent });
+}
+
 function post({ url, headers, signal }: PostRequest) {
-  return (url.startsWith('https:') ? requestHttps : requestHttp)(url, { method: 'POST', headers, signal });
+  return openRequest(url, { method: 'POST', headers, signal });
 }
 
 /** Answers at the response's head, however long that takes. */

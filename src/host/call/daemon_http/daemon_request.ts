@@ -1,8 +1,7 @@
-import { type IncomingMessage, type OutgoingHttpHeaders, request as requestHttp } from 'node:http';
-import { request as requestHttps } from 'node:https';
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { Readable } from 'node:stream';
 import { languageHeader } from '../../common/texts/host_texts';
-import { isSuccess, readText } from '../connect_rpc/connect_request';
+import { isSuccess, openRequest, readText } from '../connect_rpc/connect_request';
 import type { DaemonEndpoint } from '../connect_rpc/daemon_channel';
 import { sendChange } from '../connect_rpc/lost_answer';
 
@@ -49,11 +48,7 @@ export function sendDaemonRequest(
   };
   const send = (sentHeaders: OutgoingHttpHeaders) =>
     new Promise<IncomingMessage>((resolve, reject) => {
-      const request = (url.startsWith('https:') ? requestHttps : requestHttp)(url, {
-        method,
-        signal,
-        headers: sentHeaders,
-      });
+      const request = openRequest(url, { method, signal, headers: sentHeaders });
       request.on('response', resolve).on('error', reject);
       if (form?.body) Readable.from(form.body).on('error', reject).pipe(request);
       else request.end(JSON.stringify(body));
