@@ -36,8 +36,10 @@ function isRoot(): boolean {
 export function sharedArguments(settings: BrowserSettings): string[] {
   return [
     `--user-data-dir=${settings.profilePath}`,
-    // The browser refuses to run as root with its sandbox, and would warn about that above every page.
-    ...(isRoot() ? ['--no-sandbox', '--test-type'] : []),
+    // Else it would warn above its pages of some of its arguments.
+    '--test-type',
+    // The browser refuses to run as root with its sandbox.
+    ...(isRoot() ? ['--no-sandbox'] : []),
     // From an administrator's terminal it would start anew with fewer rights, and without its pipe to the host.
     ...(process.platform === 'win32' ? ['--do-not-de-elevate'] : []),
   ];

@@ -13,7 +13,7 @@ import {
   startPathOf,
   windowArgument,
 } from './browser_arguments';
-import { type BrowserPage, LaunchedBrowser } from './launched_browser';
+import { type BrowserPage, createRefusal, LaunchedBrowser } from './launched_browser';
 import { PageZoom } from './page_zoom';
 import { forbidPageHelp, forbidPredictions, setPageZoom } from './profile_settings';
 import { restoreSingletonCookie } from './singleton_cookie';
@@ -70,6 +70,10 @@ export class BrowserProcess {
     const started = new BrowserProcess(settings, browser, zoom);
     started.firstPage = started.expectPage();
     await started.watchPages();
+    if (started.claim && (await started.keepsPages())) {
+      await browser.close();
+      throw createRefusal();
+    }
     return started;
   }
 
@@ -190,6 +194,12 @@ export class BrowserProcess {
         filter: [{ type: 'page' }],
       }),
     ]);
+  }
+
+  /** Whether the browser has pages of which it lets the host have none. All that it gives away are attached. */
+  private async keepsPages(): Promise<boolean> {
+    const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{ type: 'page' }] });
+    return targetInfos.some(({ attached }) => !attached);
   }
 
   private admit(sessionId: string, { targetId, type, url, openerId }: Protocol.Target.TargetInfo): void {

@@ -21,12 +21,22 @@ interface BrowserLaunch {
   arguments: string[];
 }
 
+/** Several times what a first start takes with a thirteenth of one processor core. */
+const ANSWER_LIMIT_MS = 120_000;
+/** What a browser says that will never answer. Not every system lets it be heard. */
+const REFUSAL = 'remote debugging is disallowed';
 const CLOSING_LIMIT_MS = 5_000;
 const PROFILE_RETRY_MS = 250;
 const PROFILE_LIMIT_MS = 5_000;
 /** The browser's answers when another one still holds the profile. With the first it has opened a window there. */
 const [HANDED_OVER, PROFILE_IN_USE] = [0, 21];
 const KEPT_ERROR_LENGTH = 2_000;
+
+/** Why a browser is given up whose first window would stay empty. */
+export const createRefusal = () =>
+  new Error(
+    "It doesn't let tessarin into its windows: an administrator may have forbidden its developer tools. Name another browser in TESSARIN_BROWSER_PATH.",
+  );
 
 function startProcess(launch: BrowserLaunch): ChildProcess {
   return spawn(launch.browserPath, launch.arguments, {
@@ -77,8 +87,14 @@ export class LaunchedBrowser {
       const endWithHost = () => child.kill('SIGKILL');
       process.once('exit', endWithHost);
       let errors = '';
-      child.stderr?.setEncoding('utf8').on('data', (text: string) => {
-        errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
+      let limit: NodeJS.Timeout | undefined;
+      const refusal = new Promise<never>((_, reject) => {
+        const refuse = () => reject(createRefusal());
+        limit = setTimeout(refuse, ANSWER_LIMIT_MS);
+        child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+          errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
+          if (errors.includes(REFUSAL)) refuse();
+        });
       });
       const exit = new Promise<number>((resolve, reject) => {
         child.once('error', reject);
@@ -89,7 +105,15 @@ export class LaunchedBrowser {
         child.kill();
         return exit;
       });
-      const started = await Promise.race([connection, exit]).finally(() => process.off('exit', endWithHost));
+      const started = await Promise.race([connection, exit, refusal])
+        .catch((error) => {
+          child.kill('SIGKILL');
+          throw error;
+        })
+        .finally(() => {
+          clearTimeout(limit);
+          process.off('exit', endWithHost);
+        });
       if (typeof started !== 'number') return started;
       // The browser of a host that was just killed needs a moment to end.
       const isInUse = started === HANDED_OVER || started === PROFILE_IN_USE;
