@@ -1,4 +1,4 @@
-import { createServer, type Server } from 'node:http';
+import { createServer, globalAgent, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -28,6 +28,16 @@ it.each([
   const endpoint = { daemonUrl: `http://127.0.0.1:${port}/`, token: '' };
   const body = await readBoundedBody(await sendDaemonRequest(endpoint, { path }), 4);
   expect(body?.toString()).toBe(expected);
+});
+
+it("goes past Node's own connections, which may lead through a proxy", async () => {
+  const { port } = server.address() as AddressInfo;
+  const answer = await sendDaemonRequest(
+    { daemonUrl: `http://127.0.0.1:${port}/`, token: '' },
+    { path: '/ab/cd' },
+  );
+  expect(Object.keys({ ...globalAgent.sockets, ...globalAgent.freeSockets })).toEqual([]);
+  answer.resume();
 });
 
 it.each([
