@@ -258,6 +258,32 @@ describe('a page', () => {
     stop();
   });
 
+  it('can’t send anything out by the address of a window that it has the user open', async () => {
+    const other = createWindow();
+    await other.page.loadFile(entryPath);
+    const [asked, opened]: string[][] = [[], []];
+    server.on('connection', () => asked.push('connection'));
+    server.on('request', ({ url = '' }) => asked.push(url));
+    await other.page.runScript(`{
+      document.body.innerHTML = '<a style="position: fixed; inset: 0" href="${foreignAddress}?secret">link</a>';
+      for (const name of ['click', 'auxclick'])
+        addEventListener(name, (event) => event.stopImmediatePropagation(), true);
+    }`);
+    const browser = await driveBrowser(other);
+    browser.connection()?.on('sessionattached', (session) => opened.push(session.id()));
+    const [control, shift] = [2, 8];
+    for (const press of [{ button: 'left', modifiers: control }, { button: 'middle' }] as const)
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await browser.send('Input.dispatchMouseEvent', { type, x: 20, y: 20, clickCount: 1, ...press });
+    // The link has the focus since the first click.
+    const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, modifiers: shift };
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
+    await eventually(() => opened.length).toBe(3);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(asked).toEqual([]);
+    other.destroy();
+  });
+
   it('saves files that its scripts have made', async () => {
     const session = await driveBrowser(window);
     await session.send('Page.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });

@@ -41,6 +41,8 @@ export class BrowserProcess {
   /** On Wayland a minimised window is the user's to restore, and a program's order does nothing. */
   canRestoreWindows = true;
   private claim: ((page: BrowserPage) => void) | undefined;
+  /** Pages for which nobody has asked, also when they are closed: a request may still be told of then. */
+  private readonly strangerIds = new Set<string>();
   private lastOpening: Promise<unknown> = Promise.resolve();
   /** The one that the browser opens with its start, until somebody wants a page. */
   private firstPage: Promise<BrowserPage> | undefined;
@@ -184,6 +186,7 @@ export class BrowserProcess {
   private async watchPages(): Promise<void> {
     this.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.admit(sessionId, targetInfo));
     this.root.on('Target.targetDestroyed', ({ targetId }) => this.targetEnded.emit(targetId));
+    this.root.on('Fetch.requestPaused', (request) => this.admitRequest(request));
     // Together, because a browser that opens its first window takes its time for each answer.
     await Promise.all([
       this.root.send('Target.setDiscoverTargets', { discover: true }),
@@ -193,6 +196,7 @@ export class BrowserProcess {
         flatten: true,
         filter: [{ type: 'page' }],
       }),
+      this.root.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] }),
     ]);
   }
 
@@ -200,6 +204,14 @@ export class BrowserProcess {
   private async keepsPages(): Promise<boolean> {
     const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{ type: 'page' }] });
     return targetInfos.some(({ attached }) => !attached);
+  }
+
+  /** The address of a new page is asked for before the order to close the page can arrive. */
+  private admitRequest({ requestId, frameId }: Protocol.Fetch.RequestPausedEvent): void {
+    const answer = this.strangerIds.has(frameId)
+      ? this.root.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      : this.root.send('Fetch.continueRequest', { requestId });
+    answer.catch(() => undefined);
   }
 
   private admit(sessionId: string, { targetId, type, url, openerId }: Protocol.Target.TargetInfo): void {
@@ -212,6 +224,7 @@ export class BrowserProcess {
       claim({ session, targetId });
     } else {
       // Opened by a page or by the browser's own keys. It ends before it has shown or asked for anything.
+      this.strangerIds.add(targetId);
       this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
       if (!openerId) this.strangerClosed.emit(url);
     }
