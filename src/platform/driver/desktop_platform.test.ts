@@ -261,7 +261,8 @@ describe('a page', () => {
   it('can’t send anything out by the address of a window that it has the user open', async () => {
     const other = createWindow();
     await other.page.loadFile(entryPath);
-    const [asked, opened]: string[][] = [[], []];
+    const asked: string[] = [];
+    const opened: string[] = [];
     server.on('connection', () => asked.push('connection'));
     server.on('request', ({ url = '' }) => asked.push(url));
     await other.page.runScript(`{
