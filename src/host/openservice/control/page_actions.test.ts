@@ -108,7 +108,10 @@ const pages: Record<string, string> = {
     <label for="tree">Tree</label><div class="card" onmousedown="document.title = 'trees'"><span style="position: absolute; inset: 0 20px 0 0">
       <input role="combobox" id="tree" style="width: 100%"></span><span style="display: block; position: relative">Oak</span></div>
     <button onclick="document.title = 'cancelled'"><i style="position: absolute; width: 1px; height: 1px; overflow: hidden">İptal</i>✕</button>
-    <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>`,
+    <div style="position: fixed; inset: auto 0 0; height: 20px"><a href="#buy" class="over">Buy</a></div>
+    <style>.cut { display: block; width: 60px; height: 20px; overflow: hidden; white-space: nowrap }</style>
+    <a href="#cut" class="cut" onclick="document.title = 'minutes'">Minutes of the long meeting in May</a>
+    <a href="#cut" class="cut" style="text-indent: -999px" onclick="document.title = 'settings'">Settings</a>`,
   '/fields': `<form onsubmit="return false" oninput="document.title = [...new FormData(this)].map(([name, value]) => name + value).join()">
       <label>Email address <input name="a"></label> <label for="b">Address *</label> <input id="b" name="b">
       <label>Company name <input name="c" placeholder="Example"></label> <input name="d" aria-label="Middle name"></form>`,
@@ -319,6 +322,8 @@ it('presses what takes the press of what one sees', async () => {
     'Pick a fruit',
     'Tree',
     'İptal',
+    'Minutes of the long meeting in May',
+    'Settings',
   ];
   for (const text of texts) pressed[text] = await act('/unseen', ['/click', { text }]);
   const refusal = expect.stringContaining('[ELEMENT_NOT_FOUND] 未找到匹配的可见元素');
@@ -338,6 +343,8 @@ it('presses what takes the press of what one sees', async () => {
     'Pick a fruit': 'fruits',
     Tree: 'trees',
     İptal: 'cancelled',
+    'Minutes of the long meeting in May': 'minutes',
+    Settings: 'settings',
   });
 });
 

@@ -515,7 +515,9 @@ export function createPageTools(page: PageGlobals, freshHundred = 0) {
       if (!isLarge(place) || (isField && !isAround)) continue;
       const centre = revealCentre(place);
       const line = findLine(place)?.line;
-      const points = [...(words && line ? [] : [centre]), ...(line ? [centreOf(line)] : [])];
+      const points = words && line ? [] : [centre];
+      // Of a long name the middle may be cut off, and a word may be moved away from its sign.
+      if (line) points.push(centreOf(line), { x: centre.x, y: centreOf(line).y });
       const reached = points.find(({ x, y }) => {
         const hit = findHit(x, y);
         return hit && isReachedBy(place, hit, wanted);
