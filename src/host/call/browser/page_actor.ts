@@ -124,11 +124,12 @@ export class PageActor {
       y: target.y,
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
-    await this.noteShown();
+    if (hover) await this.noteShown();
     await tab.page.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target, locators.needle);
     if (hover) return target;
     await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
+    await this.noteShown();
     await tab.page.click(point);
     await wait(CLICK_PAUSE_MS);
     await this.noteSending();
@@ -220,24 +221,24 @@ export class PageActor {
   }
 }
 
-/** Leaves out what is closed: a menu may then be a box of no height, and a drawer stand outside the window. */
+/** Forgets what is closed, so that it counts as new when it opens again. */
 function noteShown({ page, document, queryDeep, hasBox }: PageTools): void {
-  if (page.firstShown) return;
+  page.shownSince ??= new WeakMap();
+  const { shownSince } = page;
+  const now = page.performance.now();
   const right = document.documentElement?.clientWidth ?? 0;
-  const closed = new Set<PageElement | null>();
-  const isShown = (element: PageElement) => {
+  /** A menu may then be a box of no height, and a drawer stand outside the window. */
+  function isClosed(element: PageElement): boolean {
+    if (!/absolute|fixed/.test(page.getComputedStyle(element).position)) return false;
     const { left, top, bottom, width } = element.getBoundingClientRect();
     const isOutside = left + width <= 0 || left >= right || bottom <= 0 || top >= page.innerHeight;
-    const isThere = hasBox(element);
-    // Only what stays where it is when the page scrolls can't be reached there.
-    const isClosed = isThere
-      ? isOutside && element.offsetParent === null
-      : page.getComputedStyle(element).overflow !== 'visible';
-    if (isClosed || closed.has(element.parentElement)) closed.add(element);
-    const options = { opacityProperty: true, visibilityProperty: true };
-    return isThere && !closed.has(element) && element.checkVisibility(options);
-  };
-  page.firstShown = new WeakSet(queryDeep('*').filter(isShown));
+    return !hasBox(element) || (isOutside && element.offsetParent === null);
+  }
+  for (const element of queryDeep('*')) {
+    const isDrawn = element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+    if (!isDrawn || isClosed(element)) shownSince.delete(element);
+    else if (!shownSince.has(element)) shownSince.set(element, now);
+  }
 }
 
 function aimAtRef({ resolveRef, aimAt }: PageTools, { ref, words }: { ref: string; words: string }) {

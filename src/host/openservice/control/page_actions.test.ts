@@ -68,6 +68,18 @@ const pages: Record<string, string> = {
     <button onclick="document.querySelector('aside').style.left = 0">Drawer</button><p>${'Words under the lists. '.repeat(50)}</p>
     <section onclick="document.title += event.target.textContent"><button>Next week</button><br><button>Delete</button></section>
     <aside><p>Sure?</p><button onclick="document.title += 'drawer'">Delete</button></aside>`,
+  // All that is placed here bears the name of a button of the page. The menu lies within its card, over nothing else.
+  '/opened': `<style>div { position: relative; width: 300px; height: 50px } .placed { position: absolute; right: 0 }
+      .row:not(:hover) .placed { display: none }</style>
+    <button onclick="document.title += 'ticked'">Delete</button>
+    <div><button onclick="menu.hidden = !menu.hidden">Actions</button>
+      <span id="menu" class="placed" hidden><button onclick="document.title += 'menu'">Delete</button></span></div>
+    <button onclick="list.innerHTML += list.innerHTML.replace('hidden', '')">Further rows</button>
+    <div id="list"><p class="placed"><button hidden onclick="document.title += 'other'">Delete</button></p></div>
+    <input aria-label="Note"><button onclick="document.title += 'note'">Send</button><button onclick="chat.hidden = false">Help</button>
+    <p id="chat" hidden style="position: fixed; bottom: 0"><input aria-label="Question"><button onclick="document.title += 'question'">Send</button></p>
+    <div class="row"><label><input type="checkbox">Draft</label>
+      <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>`,
   '/forms': `<form onsubmit="document.title = 'news'; return false"><input aria-label="Email"><button>Send</button></form>
     <form onsubmit="document.title = 'question'; return false"><span id="part"></span><button>Send</button></form><script>
       part.attachShadow({ mode: 'open' }).innerHTML = '<input aria-label="Question">';
@@ -281,6 +293,24 @@ it('presses what bears the whole name, lies on top or belongs to what was writte
     'question',
     'question',
   ]);
+});
+
+it('means what it has just opened before the page behind it', async () => {
+  const link = (text: string): [string, object] => ['/click', { text }];
+  const write = (label: string): [string, object] => ['/type', { label, text: 'Hi' }];
+  const cases: [pressed: string, ...steps: [string, object][]][] = [
+    ['menu', link('Actions'), link('Delete')],
+    ['ticked', link('Actions'), link('Actions'), link('Delete')],
+    ['menumenu', link('Actions'), link('Delete'), link('Actions'), link('Actions'), link('Delete')],
+    ['ticked', link('Further rows'), link('Delete')],
+    ['ticked', link('Draft'), link('Delete')],
+    ['row', ['/click', { text: 'Draft', hover: true }], link('Delete')],
+    ['question', link('Help'), write('Question'), link('Send')],
+    ['note', link('Help'), write('Note'), link('Send')],
+  ];
+  const seen: unknown[] = [];
+  for (const [, ...steps] of cases) seen.push(await act('/opened', ...steps));
+  expect(seen).toEqual(cases.map(([pressed]) => pressed));
 });
 
 it('presses no disabled button, nor another one in its place', async () => {

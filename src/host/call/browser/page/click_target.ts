@@ -41,7 +41,7 @@ interface Bearer {
 }
 
 /** How well a name fits, and how well its bearer does in further respects; of two, the first difference counts. */
-type Ranks = [isIdle: boolean, isElsewhere: boolean, isUnder: number, kind: number, length: number];
+type Ranks = [isIdle: boolean, isElsewhere: boolean, layer: number, kind: number, length: number];
 
 /** Which element a name means: all that bears it is one list, and down that list the first one in reach wins. */
 export async function findClickTarget(
@@ -136,35 +136,53 @@ export async function findClickTarget(
     return drawn?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) !== false;
   }
 
-  /** The part of the page on which a single button is placed, or else in which an element stands. */
-  function findGround(element: PageElement): PageElement | null {
-    const { parentElement: around, offsetParent } = element;
-    const isPlaced = /absolute|fixed/.test(page.getComputedStyle(element).position);
-    const isAlone =
-      around &&
-      element.matches(':not([role]) > :only-child') &&
-      clean(tools.textOf(around)) === clean(tools.textOf(element));
-    return isAlone && !isPlaced ? findGround(around) : (offsetParent ?? document.body);
-  }
-  /** Whether it lies over something else, as an open list does. */
-  function isOver(element: PageElement): boolean {
-    const { left, top, width, height } = element.getBoundingClientRect();
-    const stack = document.elementsFromPoint(left + width / 2, top + height / 2);
-    const place = stack.findIndex((laid) => holds(laid, element));
-    const ground = findGround(element);
-    const isOther = (under: PageElement) =>
-      !holds(under, element) && !(ground && holds(ground, under)) && !tools.isOneThing(element, under);
-    return place >= 0 && stack.slice(place).some(isOther);
-  }
   /** Only for presses: a disabled element can still be pointed at, as to read why it is. */
   const isDisabled = (pressed: PageElement) => !hover && pressed.matches(':disabled, [aria-disabled="true"]');
   const focused = tools.findFocused();
   const form = focused && tools.findForm(focused);
-  /** What has always been there is laid over nothing, but for one who writes in it, as in the window of a chat. */
-  function isOfPage(element: PageElement): boolean {
-    const ground = findGround(element);
-    const isPart = focused && tools.isEditable(focused) && ground && ground !== document.body;
-    return page.firstShown?.has(element) !== false && !(isPart && holds(ground, focused));
+  /** Later than all others for what has come since the last action. */
+  const sinceOf = (element: PageElement) => page.shownSince?.get(element) ?? Number.POSITIVE_INFINITY;
+  /** That on which it is placed. Many pages keep an unseen part for all that they lay over themselves. */
+  function findGround({ offsetParent }: PageElement): PageElement | null {
+    if (!offsetParent || offsetParent === document.body) return document.body;
+    const isSeen = page.getComputedStyle(offsetParent).pointerEvents !== 'none' && tools.hasBox(offsetParent);
+    return isSeen ? offsetParent : findGround(offsetParent);
+  }
+  /** Rows of long lists are placed among others like them, and so are pictures that take turns. */
+  function isAmongOthers(part: PageElement): boolean {
+    const first = part.parentElement?.firstElementChild;
+    const other = first === part ? part.nextElementSibling : first;
+    const kindOf = (one: PageElement) =>
+      [one.localName, page.getComputedStyle(one).position, String(one.className).split(' ')[0]].join();
+    return Boolean(other && kindOf(other) === kindOf(part));
+  }
+  /** Whether a row shows it inside itself under the pointer. */
+  function isOfRow(part: PageElement): boolean {
+    const around = part.closest(':hover');
+    const row = around && tools.findCard(part, around);
+    return Boolean(row && tools.isWithin(tools.centreOf(part.getBoundingClientRect()), row));
+  }
+  /** Whether it is placed over something that was in view before it. */
+  function isLaid(part: PageElement): boolean {
+    if (!/absolute|fixed/.test(page.getComputedStyle(part).position) || !tools.hasBox(part)) return false;
+    // One who writes in a window, such as that of a chat, means its buttons, and not those of another one.
+    const isWriting = focused && tools.isEditable(focused);
+    if (isWriting && holds(part, focused)) return true;
+    const ground = findGround(part);
+    if (!ground || sinceOf(ground) >= sinceOf(part)) return false;
+    const isLeft = page.shownSince?.has(part) && !part.matches(':hover');
+    if (isLeft && isWriting && tools.findEditableIn(part)) return false;
+    return ground === document.body || !(isAmongOthers(part) || (isLeft && !isWriting && isOfRow(part)));
+  }
+  const layers = new Map<PageNode, number>();
+  /** Since when there is what lies over the page here; 0 for the page itself. */
+  function findLayer(node: PageNode): number {
+    const outer = tools.outerOf(node);
+    let layer = layers.get(node) ?? (outer ? findLayer(outer) : 0);
+    if (!layers.has(node) && node.nodeType === 1 && isLaid(node as PageElement))
+      layer = Math.max(layer + 1, sinceOf(node as PageElement));
+    layers.set(node, layer);
+    return layer;
   }
   const [BUTTON, OTHER, FIELD] = [0, 1, 2];
   function rank({ element, name }: Bearer, pressed?: PageElement): Ranks {
@@ -175,7 +193,7 @@ export async function findClickTarget(
     return [
       !pressed || isDisabled(pressed),
       !isSending,
-      isOfPage(element) ? 2 : isOver(element) ? 0 : tools.isLaid(element) ? 1 : 2,
+      -findLayer(element),
       isWritten ? FIELD : isButton ? BUTTON : OTHER,
       name.length,
     ];

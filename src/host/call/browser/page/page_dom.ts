@@ -46,6 +46,8 @@ export interface PageElement extends PageNode, PageRoot {
   isContentEditable: boolean;
   shadowRoot: PageRoot | null;
   parentElement: PageElement | null;
+  firstElementChild: PageElement | null;
+  nextElementSibling: PageElement | null;
   /** Of a slot. */
   assignedNodes?(): Iterable<PageNode>;
   /** From whose corner its place counts; none for what stays where it is when the page scrolls. */
@@ -111,8 +113,6 @@ interface PageDocument extends PageRoot {
   createRange(): PageRange;
   /** Goes through the texts when it is told 4. */
   createTreeWalker(root: PageRoot, kinds: 4): { nextNode(): PageNode | null };
-  /** All that lies at a point, the uppermost first. */
-  elementsFromPoint(x: number, y: number): PageElement[];
 }
 
 interface PageStyle {
@@ -155,8 +155,8 @@ export interface PageGlobals {
   elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
   /** Those that have been one, as the script that watches the page has seen. */
   passwordFields?: WeakSet<PageElement>;
-  /** All that the page showed when an agent first acted in it. */
-  firstShown?: WeakSet<PageElement>;
+  /** Since when each element has been in view, as of an agent's last action. */
+  shownSince?: WeakMap<PageElement, number>;
   /** Fields into which an agent has written without sending them. */
   unsentFields?: Set<PageElement>;
   /** The page's first event about a text that is written; an editor takes it for itself. */
