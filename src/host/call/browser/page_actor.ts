@@ -128,8 +128,11 @@ export class PageActor {
     await tab.page.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target, locators.needle);
     if (hover) return target;
-    await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
-    await this.noteShown();
+    await Promise.all([
+      tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true),
+      // By then one sees what a row shows under the pointer.
+      wait(50).then(() => this.noteShown()),
+    ]);
     await tab.page.click(point);
     await wait(CLICK_PAUSE_MS);
     await this.noteSending();
@@ -222,7 +225,7 @@ export class PageActor {
 }
 
 /** Forgets what is closed, so that it counts as new when it opens again. */
-function noteShown({ page, document, queryDeep, hasBox }: PageTools): void {
+function noteShown({ page, document, listRoots }: PageTools): void {
   page.shownSince ??= new WeakMap();
   const { shownSince } = page;
   const now = page.performance.now();
@@ -230,11 +233,11 @@ function noteShown({ page, document, queryDeep, hasBox }: PageTools): void {
   /** A menu may then be a box of no height, and a drawer stand outside the window. */
   function isClosed(element: PageElement): boolean {
     if (!/absolute|fixed/.test(page.getComputedStyle(element).position)) return false;
-    const { left, top, bottom, width } = element.getBoundingClientRect();
+    const { left, top, bottom, width, height } = element.getBoundingClientRect();
     const isOutside = left + width <= 0 || left >= right || bottom <= 0 || top >= page.innerHeight;
-    return !hasBox(element) || (isOutside && element.offsetParent === null);
+    return width === 0 || height === 0 || (isOutside && element.offsetParent === null);
   }
-  for (const element of queryDeep('*')) {
+  for (const element of listRoots().flatMap((root) => [...root.querySelectorAll('*')])) {
     const isDrawn = element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
     if (!isDrawn || isClosed(element)) shownSince.delete(element);
     else if (!shownSince.has(element)) shownSince.set(element, now);

@@ -164,12 +164,12 @@ export async function findClickTarget(
   }
   /** Whether it is placed over something that was in view before it. */
   function isLaid(part: PageElement): boolean {
-    if (!/absolute|fixed/.test(page.getComputedStyle(part).position) || !tools.hasBox(part)) return false;
+    if (!/absolute|fixed/.test(page.getComputedStyle(part).position)) return false;
     // One who writes in a window, such as that of a chat, means its buttons, and not those of another one.
     const isWriting = focused && tools.isEditable(focused);
-    if (isWriting && holds(part, focused)) return true;
+    if (isWriting && holds(part, focused)) return tools.hasBox(part);
     const ground = findGround(part);
-    if (!ground || sinceOf(ground) >= sinceOf(part)) return false;
+    if (!ground || sinceOf(ground) >= sinceOf(part) || !tools.hasBox(part)) return false;
     const isLeft = page.shownSince?.has(part) && !part.matches(':hover');
     if (isLeft && isWriting && tools.findEditableIn(part)) return false;
     return ground === document.body || !(isAmongOthers(part) || (isLeft && !isWriting && isOfRow(part)));
