@@ -39,21 +39,37 @@ function Settings() {
   );
 }
 
-it('takes back the change that the button names, then saves what is being typed', async () => {
-  const service = createGroupService([team], ['/shared']);
-  scriptBridge(service.members);
+it('takes back the change that the button names when it is pressed, and saves what is being typed', async () => {
+  const { members, requireTeam } = createGroupService([team], ['/shared']);
+  let save = () => {};
+  const updateTeam: typeof members.updateTeam = async (input) => {
+    if (input.title === '新编辑部') await new Promise<void>((resolve) => (save = resolve));
+    return members.updateTeam(input);
+  };
+  scriptBridge({ ...members, updateTeam });
   const place = document.body.appendChild(document.createElement('main'));
   const root = createRoot(place);
   root.render(<Settings />);
-  await page.getByTestId('group-title-input').fill('新编辑部');
-  await userEvent.keyboard('{Enter}');
+  const [title, duties] = [page.getByTestId('group-title-input'), page.getByTestId('group-duties-textarea')];
+  await duties.fill('旧职责');
+  await userEvent.tab();
   const undo = page.getByTestId('settings-undo-btn');
-  await expect.element(undo).toBeVisible();
-  await page.getByTestId('group-duties-textarea').fill('校对全部文稿');
-  await undo.dblClick({ delay: 100 });
+  await expect.element(undo).toHaveAccessibleName('撤销：修改项目组职责');
+  await title.fill('新编辑部');
+  undo.element().focus();
+  await userEvent.keyboard('{ >}');
+  save();
+  await expect.element(undo).toHaveAccessibleName('撤销：修改项目组名称');
+  await userEvent.keyboard('{/ }');
+  await duties.fill('校对全部文稿');
+  await userEvent.tab();
   await expect
-    .poll(() => service.requireTeam('t1'))
-    .toMatchObject({ title: '编辑部', description: '校对全部文稿' });
+    .poll(() => requireTeam('t1'))
+    .toMatchObject({ title: '新编辑部', description: '校对全部文稿' });
+
+  await title.fill('文稿部');
+  await undo.dblClick({ delay: 100 });
+  await expect.poll(() => requireTeam('t1')).toMatchObject({ title: '文稿部', description: '旧职责' });
   root.unmount();
   place.remove();
 });

@@ -148,6 +148,12 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           aria-label={texts.undoLabel(lastUndo.label)}
           // Leaving a field saves it, and that would be the last change then. So it is saved afterwards.
           onMouseDown={(event) => event.preventDefault()}
+          // By itself a held key presses when it is let go, or again and again, and the button may name another change then.
+          onKeyDown={(event) => {
+            if (event.key !== ' ' && event.key !== 'Enter') return;
+            event.preventDefault();
+            if (!event.repeat) event.currentTarget.click();
+          }}
           // The second click of a double one would take back what the first has just saved.
           onClick={async ({ detail }) => {
             if (!isBusy && detail < 2 && (await settings.undoLastChange())) settings.flushPendingMetadata();
