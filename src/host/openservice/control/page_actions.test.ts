@@ -79,7 +79,10 @@ const pages: Record<string, string> = {
     <input aria-label="Note"><button onclick="document.title += 'note'">Send</button><button onclick="chat.hidden = false">Help</button>
     <p id="chat" hidden style="position: fixed; bottom: 0"><input aria-label="Question"><button onclick="document.title += 'question'">Send</button></p>
     <div class="row"><label><input type="checkbox">Draft</label>
-      <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>`,
+      <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>
+    <button onclick="for (const mark of document.querySelectorAll('b')) mark.hidden = false">Choose</button>
+    <div>Oak<b class="placed" hidden><button onclick="document.title += 'oak'">Delete</button></b></div>
+    <div>Elm<b class="placed" hidden><button onclick="document.title += 'elm'">Delete</button></b></div>`,
   '/forms': `<form onsubmit="document.title = 'news'; return false"><input aria-label="Email"><button>Send</button></form>
     <form onsubmit="document.title = 'question'; return false"><span id="part"></span><button>Send</button></form><script>
       part.attachShadow({ mode: 'open' }).innerHTML = '<input aria-label="Question">';
@@ -304,6 +307,7 @@ it('means what it has just opened before the page behind it', async () => {
     ['menumenu', link('Actions'), link('Delete'), link('Actions'), link('Actions'), link('Delete')],
     ['ticked', link('Further rows'), link('Delete')],
     ['ticked', link('Draft'), link('Delete')],
+    ['ticked', link('Choose'), link('Delete')],
     ['row', ['/click', { text: 'Draft', hover: true }], link('Delete')],
     ['question', link('Help'), write('Question'), link('Send')],
     ['note', link('Help'), write('Note'), link('Send')],

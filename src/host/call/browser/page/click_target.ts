@@ -148,13 +148,29 @@ export async function findClickTarget(
     const isSeen = page.getComputedStyle(offsetParent).pointerEvents !== 'none' && tools.hasBox(offsetParent);
     return isSeen ? offsetParent : findGround(offsetParent);
   }
-  /** Rows of long lists are placed among others like them, and so are pictures that take turns. */
+  const placed = new Map<string, PageElement[]>();
+  /** All of these in view that are placed. */
+  function listPlaced(localName: string): PageElement[] {
+    const options = { opacityProperty: true, visibilityProperty: true };
+    const isPlaced = (element: PageElement) =>
+      /absolute|fixed/.test(page.getComputedStyle(element).position) &&
+      tools.hasBox(element) &&
+      element.checkVisibility(options);
+    const found = placed.get(localName) ?? tools.queryDeep(localName).filter(isPlaced);
+    placed.set(localName, found);
+    return found;
+  }
+  /** As rows of long lists are, pictures that take turns, and buttons that come onto all of them. */
   function isAmongOthers(part: PageElement): boolean {
     const first = part.parentElement?.firstElementChild;
     const other = first === part ? part.nextElementSibling : first;
     const kindOf = (one: PageElement) =>
       [one.localName, page.getComputedStyle(one).position, String(one.className).split(' ')[0]].join();
-    return Boolean(other && kindOf(other) === kindOf(part));
+    if (other && kindOf(other) === kindOf(part)) return true;
+    const buildOf = (one: PageElement) => [one.className, [...one.querySelectorAll('*')].length].join();
+    return listPlaced(part.localName).some(
+      (one) => buildOf(one) === buildOf(part) && !holds(one, part) && !holds(part, one),
+    );
   }
   /** Whether a row shows it inside itself under the pointer. */
   function isOfRow(part: PageElement): boolean {
@@ -162,25 +178,29 @@ export async function findClickTarget(
     const row = around && tools.findCard(part, around);
     return Boolean(row && tools.isWithin(tools.centreOf(part.getBoundingClientRect()), row));
   }
+  const written = focused && tools.isEditable(focused) ? focused : undefined;
+  /** One who writes in a window, such as that of a chat, means its buttons, and not those of another one. */
+  const isWrittenIn = (part: PageElement) => written && holds(part, written);
+  /** Later than any time in the page, and yet before what has come since the last action, as a list of the field does. */
+  const WRITTEN = 1e15;
   /** Whether it is placed over something that was in view before it. */
   function isLaid(part: PageElement): boolean {
     if (!/absolute|fixed/.test(page.getComputedStyle(part).position)) return false;
-    // One who writes in a window, such as that of a chat, means its buttons, and not those of another one.
-    const isWriting = focused && tools.isEditable(focused);
-    if (isWriting && holds(part, focused)) return tools.hasBox(part);
+    if (isWrittenIn(part)) return tools.hasBox(part);
     const ground = findGround(part);
     if (!ground || sinceOf(ground) >= sinceOf(part) || !tools.hasBox(part)) return false;
     const isLeft = page.shownSince?.has(part) && !part.matches(':hover');
-    if (isLeft && isWriting && tools.findEditableIn(part)) return false;
-    return ground === document.body || !(isAmongOthers(part) || (isLeft && !isWriting && isOfRow(part)));
+    if (isLeft && written && tools.findEditableIn(part)) return false;
+    return ground === document.body || !(isAmongOthers(part) || (isLeft && !written && isOfRow(part)));
   }
   const layers = new Map<PageNode, number>();
   /** Since when there is what lies over the page here; 0 for the page itself. */
   function findLayer(node: PageNode): number {
     const outer = tools.outerOf(node);
     let layer = layers.get(node) ?? (outer ? findLayer(outer) : 0);
-    if (!layers.has(node) && node.nodeType === 1 && isLaid(node as PageElement))
-      layer = Math.max(layer + 1, sinceOf(node as PageElement));
+    const part = node as PageElement;
+    if (!layers.has(node) && node.nodeType === 1 && isLaid(part))
+      layer = Math.max(layer + 1, isWrittenIn(part) ? WRITTEN : sinceOf(part));
     layers.set(node, layer);
     return layer;
   }
@@ -193,7 +213,7 @@ export async function findClickTarget(
     return [
       !pressed || isDisabled(pressed),
       !isSending,
-      -findLayer(element),
+      -findLayer(element.control ?? element),
       isWritten ? FIELD : isButton ? BUTTON : OTHER,
       name.length,
     ];
