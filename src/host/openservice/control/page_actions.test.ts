@@ -78,6 +78,8 @@ const pages: Record<string, string> = {
     <div id="list"><p class="placed"><button hidden onclick="document.title += 'other'">Delete</button></p></div>
     <input aria-label="Note"><button onclick="document.title += 'note'">Send</button><button onclick="chat.hidden = false">Help</button>
     <p id="chat" hidden style="position: fixed; bottom: 0"><input aria-label="Question"><button onclick="document.title += 'question'">Send</button></p>
+    <button onclick="notice.hidden = false">Report</button>
+    <p id="notice" hidden style="position: fixed; top: 0; right: 0"><button onclick="document.title += 'notice'">Send</button></p>
     <div class="row"><label><input type="checkbox">Draft</label>
       <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>
     <button onclick="for (const mark of document.querySelectorAll('b')) mark.hidden = false">Choose</button>
@@ -310,6 +312,7 @@ it('means what it has just opened before the page behind it', async () => {
     ['ticked', link('Choose'), link('Delete')],
     ['row', ['/click', { text: 'Draft', hover: true }], link('Delete')],
     ['question', link('Help'), write('Question'), link('Send')],
+    ['question', link('Help'), link('Report'), write('Question'), link('Send')],
     ['note', link('Help'), write('Note'), link('Send')],
   ];
   const seen: unknown[] = [];

@@ -148,15 +148,14 @@ export async function findClickTarget(
     const isSeen = page.getComputedStyle(offsetParent).pointerEvents !== 'none' && tools.hasBox(offsetParent);
     return isSeen ? offsetParent : findGround(offsetParent);
   }
+  const isPlaced = (element: PageElement) => /absolute|fixed/.test(page.getComputedStyle(element).position);
   const placed = new Map<string, PageElement[]>();
   /** All of these in view that are placed. */
   function listPlaced(localName: string): PageElement[] {
     const options = { opacityProperty: true, visibilityProperty: true };
-    const isPlaced = (element: PageElement) =>
-      /absolute|fixed/.test(page.getComputedStyle(element).position) &&
-      tools.hasBox(element) &&
-      element.checkVisibility(options);
-    const found = placed.get(localName) ?? tools.queryDeep(localName).filter(isPlaced);
+    const isInView = (element: PageElement) =>
+      isPlaced(element) && tools.hasBox(element) && element.checkVisibility(options);
+    const found = placed.get(localName) ?? tools.queryDeep(localName).filter(isInView);
     placed.set(localName, found);
     return found;
   }
@@ -184,8 +183,8 @@ export async function findClickTarget(
   /** Later than any time in the page, and yet before what has come since the last action, as a list of the field does. */
   const WRITTEN = 1e15;
   /** Whether it is placed over something that was in view before it. */
-  function isLaid(part: PageElement): boolean {
-    if (!/absolute|fixed/.test(page.getComputedStyle(part).position)) return false;
+  function isLaidOver(part: PageElement): boolean {
+    if (!isPlaced(part)) return false;
     if (isWrittenIn(part)) return tools.hasBox(part);
     const ground = findGround(part);
     if (!ground || sinceOf(ground) >= sinceOf(part) || !tools.hasBox(part)) return false;
@@ -199,7 +198,7 @@ export async function findClickTarget(
     const outer = tools.outerOf(node);
     let layer = layers.get(node) ?? (outer ? findLayer(outer) : 0);
     const part = node as PageElement;
-    if (!layers.has(node) && node.nodeType === 1 && isLaid(part))
+    if (!layers.has(node) && node.nodeType === 1 && isLaidOver(part))
       layer = Math.max(layer + 1, isWrittenIn(part) ? WRITTEN : sinceOf(part));
     layers.set(node, layer);
     return layer;
