@@ -1,8 +1,8 @@
-import type { Dirent } from 'node:fs';
-import { readdir, realpath, stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { isInside } from '../common/contained_path';
+import { readEntries } from '../common/folder_entries';
 import { findFolder, findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
@@ -87,7 +87,7 @@ export async function findProjectFile(project: ProjectFolders, path: string): Pr
 export async function listImagesBeside(
   folder: string,
 ): Promise<{ name: string; path: string; sizeBytes: number }[]> {
-  const entries = await readdir(folder, { withFileTypes: true });
+  const entries = await readEntries(folder);
   const images = entries.filter((entry) => entry.isFile() && mediaTypeOf(entry.name).startsWith('image/'));
   return Promise.all(
     images.map(async ({ name }) => {
@@ -113,7 +113,7 @@ export async function listProjectFiles(
     const folders = [start];
     for (const [count, folder] of folders.entries()) {
       if (found.length >= MOST_FILES || count === MOST_FOLDERS) break;
-      const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
+      const entries = await readEntries(folder).catch(() => []);
       for (const entry of entries) {
         const path = join(folder, entry.name);
         if (isOfTools(entry.name) || isOwn(path)) continue;

@@ -1,8 +1,9 @@
 import { statSync } from 'node:fs';
-import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
+import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
+import { readEntries } from '../common/folder_entries';
 import { findOwnData, holdsOwnData, ownData } from '../common/own_data';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
@@ -150,7 +151,7 @@ async function* walkFolders(start: string): AsyncGenerator<string[]> {
   const isOwn = findOwnData();
   for (const folders of [own, ofTools]) {
     for (const folder of folders) {
-      const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+      const entries = await readEntries(folder).catch((error) => {
         if (folder === start) throw error;
         return [];
       });
