@@ -50,7 +50,12 @@ function readText(team: StoredTeam, name: string): string {
 
 /** The text after one place in it has been changed. */
 function patchText(text: string, name: string, input: JsonRecord): string {
-  const old = textOf(input, 'old_text');
+  const given = textOf(input, 'old_text');
+  // Models write `\n`, also for a file with the line ends of Windows.
+  const withReturns = (piece: string) => piece.replace(/\r?\n/g, '\r\n');
+  const hasReturns = /^.*\r\n/.test(text) && text.includes(withReturns(given));
+  const inItsLineEnds = (piece: string) => (hasReturns ? withReturns(piece) : piece);
+  const old = inItsLineEnds(given);
   const [before, after, ...others] = old === '' ? [] : text.split(old);
   if (before === undefined || after === undefined || others.length > 0) {
     const place =
@@ -60,7 +65,7 @@ function patchText(text: string, name: string, input: JsonRecord): string {
       en: `old_text ${place.en} in ${name}; read it and try again.`,
     });
   }
-  return before + requireContent(input, 'new_text') + after;
+  return before + inItsLineEnds(requireContent(input, 'new_text')) + after;
 }
 
 function requireContent(input: JsonRecord, name: string): string {
@@ -147,10 +152,10 @@ function proposeWriting(
   const place = findPlace(askedTeam.assetFolder, name);
   if (lstatSync(place, { throwIfNoEntry: false })?.isDirectory())
     throw new Refusal('failed_precondition', { zh: `${name} 是文件夹。`, en: `${name} is a folder.` });
-  // Taken first: what is read after it may be newer, and then the file counts as changed.
+  // Taken first: what is read after them may be newer, and then the file counts as changed.
   const seen = versionOf(place);
-  const { verb, before, ...writing } = makeWriting(askedTeam, seen === null);
   const known = seen === null ? null : findText(askedTeam, name);
+  const { verb, before, ...writing } = makeWriting(askedTeam, seen === null);
   const content = known ? keepMark(writing.content, known) : writing.content;
   const bytes = encodeFor(name, content, known);
   return {
@@ -162,8 +167,11 @@ function proposeWriting(
     describe: () => ({ fileChange: describeChange(askedTeam, { name, place, content }) }),
     run() {
       const team = teamOf(daemon, session);
+      // Programs that keep folders in step with others mark files without changing them.
+      const hasSameText = () => known !== null && findText(team, name)?.text === known.text;
       const isSame =
-        nameToWrite(team, name) === name && versionOf(findPlace(team.assetFolder, name)) === seen;
+        nameToWrite(team, name) === name &&
+        (versionOf(findPlace(team.assetFolder, name)) === seen || hasSameText());
       if (!isSame) throw hasChanged({ zh: name, en: name });
       writeContained(team.assetFolder, name, bytes);
       return { ok: true, path: name, ...(before !== undefined && { diff: diffOf(name, before, content) }) };

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
@@ -294,6 +294,17 @@ test.each([
     .poll(() => answerOf('ben'), PATIENCE)
     .toMatchObject({ status: 'completed', content: expect.stringContaining('has changed since') });
   expect(readFileSync(file, 'utf8')).toBe('x\ny');
+});
+
+test('a file with Windows line ends keeps them, and may be marked by another program before the user agrees', async () => {
+  const file = join(folder, 'letter.txt');
+  writeFileSync(file, 'Dear\r\nSir,\r\n');
+  const change = { path: 'letter.txt', old_text: 'Dear\nSir,', new_text: 'Dear\nMadam,\nSir,' };
+  await tell(1, `file_patch ${JSON.stringify(change)}`);
+  await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);
+  chmodSync(file, 0o640);
+  await decide('letter.txt', 'approved');
+  await expect.poll(() => readFileSync(file, 'utf8'), PATIENCE).toBe('Dear\r\nMadam,\r\nSir,\r\n');
 });
 
 test('a file from a spreadsheet is read, and keeps its encoding when it is changed', async () => {
