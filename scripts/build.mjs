@@ -4,6 +4,7 @@ import {
   chmodSync,
   cpSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -14,6 +15,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { deflateRawSync, gzipSync } from 'node:zlib';
 import { requireWritable } from './setup.mjs';
@@ -23,16 +25,20 @@ const output = join(root, 'dist');
 const stampFile = join(output, 'build-stamps.json');
 
 function filesBelow(folder) {
-  return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
-    .map((entry) => join(entry.parentPath, entry.name))
-    .sort();
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    // On Windows all that lies in OneDrive is listed as links.
+    const found = entry.isSymbolicLink() ? lstatSync(path) : entry;
+    if (found.isDirectory()) return filesBelow(path);
+    return found.isFile() && !/\.test\.tsx?$/.test(path) ? [path] : [];
+  });
 }
 
 /** One digest over names and contents. */
 function fingerprint(folders, files = []) {
   const digest = createHash('sha256');
-  for (const file of [...folders.flatMap(filesBelow), ...files.map((name) => join(root, name))]) {
+  const found = folders.flatMap((folder) => filesBelow(join(root, folder)).sort());
+  for (const file of [...found, ...files.map((name) => join(root, name))]) {
     digest.update(relative(root, file)).update('\0').update(readFileSync(file)).update('\0');
   }
   return digest.digest('hex');
@@ -177,12 +183,39 @@ function readStamps() {
   }
 }
 
+const PAUSES_MS = process.platform === 'win32' ? [50, 100, 200, 400, 800, 1600, 3200] : [];
+
+/** On Windows a virus scanner that reads what was just built keeps its folder from being moved. */
+async function move(from, to) {
+  for (const pause of PAUSES_MS) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (!['EPERM', 'EACCES', 'EBUSY'].includes(error.code) || existsSync(to)) throw error;
+    }
+    await wait(pause);
+  }
+  renameSync(from, to);
+}
+
+/** Ends the start, and removes the folders that it would leave behind. */
+function giveUp({ message }, ...folders) {
+  console.error(`What was just built can't be put into its place: ${message}`);
+  console.error('If a virus scanner is still reading it, start again in a minute.');
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  process.exit(1);
+}
+
 /** Builds beside the present files and then takes their place: someone may be running them. */
 async function buildInto(folder, build) {
   const [next, previous] = ['next', 'previous'].map((name) => `${folder}.${name}-${process.pid}`);
   await build(next);
-  if (existsSync(folder)) renameSync(folder, previous);
-  renameSync(next, folder);
+  try {
+    if (existsSync(folder)) await move(folder, previous);
+    await move(next, folder);
+  } catch (error) {
+    giveUp(error, next, previous);
+  }
   rmSync(previous, { recursive: true, force: true });
 }
 
@@ -229,8 +262,9 @@ async function keepState(kind, state, fill) {
   const next = `${folder}.next-${process.pid}`;
   await fill(next);
   try {
-    renameSync(next, folder);
-  } catch {
+    await move(next, folder);
+  } catch (error) {
+    if (!existsSync(folder)) giveUp(error, next);
     // Another one was faster, with the same content.
     rmSync(next, { recursive: true, force: true });
   }

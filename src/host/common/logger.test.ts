@@ -67,6 +67,18 @@ test('the host console and log events each reach the file once, errors with thei
   ]);
 });
 
+test('where only errors are printed, the file has all the rest', () => {
+  const output = newOutput();
+  const logger = new FileLogger(output);
+  const file = logger.open(folder);
+  logger.captureConsole({ printsOnlyErrors: true });
+  for (const level of ['log', 'info', 'warn', 'error'] as const) output[level](level);
+  logger.logEvent('debug', 'app', 'event');
+  logger.flushSync();
+  expect(linesOf(file).map(({ message }) => message)).toEqual(['log', 'info', 'warn', 'error', 'event']);
+  expect(print.mock.calls).toEqual([['error']]);
+});
+
 test('a full batch is written at once, a small one after its time, in order', async () => {
   vi.useFakeTimers();
   const logger = new FileLogger(newOutput());

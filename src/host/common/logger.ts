@@ -145,10 +145,15 @@ export class FileLogger {
     }
   }
 
-  captureConsole(): void {
+  captureConsole({ printsOnlyErrors = false } = {}): void {
     if (this.savedPrints) return;
     const { debug, info, warn, error } = this.output;
-    const saved = { debug, info, warn, error };
+    const skip = () => {};
+    const saved = printsOnlyErrors
+      ? { debug: skip, info: skip, warn: skip, error }
+      : { debug, info, warn, error };
+    // Else no file would have these lines.
+    if (printsOnlyErrors) this.output.log = (...values) => this.output.info(...values);
     this.savedPrints = saved;
     for (const level of capturedLevels) {
       this.output[level] = (...values) => {
@@ -185,7 +190,9 @@ function removeOldLogs(directory: string): void {
 const hostLogger = new FileLogger(console);
 
 export const initFileLogger = (directory: string): string | undefined => hostLogger.open(directory);
-export const installConsoleCapture = (): void => hostLogger.captureConsole();
+/** In the classic console of Windows a click selects text, and then whoever prints there waits for a key. */
+export const installConsoleCapture = (): void =>
+  hostLogger.captureConsole({ printsOnlyErrors: process.platform === 'win32' && process.stdout.isTTY });
 export const flushLogger = (): Promise<void> => hostLogger.flush();
 export const flushLoggerSync = (): void => hostLogger.flushSync();
 

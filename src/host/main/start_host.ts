@@ -38,6 +38,8 @@ export async function startHost(app: AppPort, options: StartOptions): Promise<vo
   app.setName('tessarin');
   const dataDir = resolveReraviziVataDir();
   process.env.TESSARIN_DATA_DIR = dataDir;
+  // PowerShell 7 hands on where its own modules are, and Windows PowerShell then doesn't find those that it needs.
+  if (process.platform === 'win32') delete process.env.PSModulePath;
   const environmentHints = {
     environment: process.env,
     executablePath: process.execPath,
