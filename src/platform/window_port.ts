@@ -16,6 +16,8 @@ export interface WindowOptions {
   position?: { x: number; y: number };
   /** On a screen without room for its size, the window is maximised. */
   fillsSmallScreen?: boolean;
+  /** Whether more than the page itself knows of would be lost with the window. A Mac closes it without asking the host. */
+  holdsUnsavedWork?(): Promise<boolean>;
 }
 
 export interface Display {

@@ -317,7 +317,9 @@ export function runHost(platform: Platform, options: HostOptions): void {
     else if (app.isReady && !state.singleWindowCreation) void mainWindows.ensureSingleDesktopWindow();
     else state.pendingFocusOnReady = true;
   });
-  app.allWindowsClosed.subscribe(() => app.quit());
+  app.allWindowsClosed.subscribe(() => {
+    if (process.platform !== 'darwin') app.quit();
+  });
   let leaving: Promise<boolean> | undefined;
   /** Answers whether the application ends, which its user may have to say first. */
   async function endApplication(hasWork = async () => false): Promise<boolean> {

@@ -69,6 +69,7 @@ export class MainWindows {
       bridgeScriptPath: options.resolveBridgeScriptPath(),
       partition: WINDOW_PARTITION,
       position: request ? this.cascadePosition() : undefined,
+      holdsUnsavedWork: async () => ((await binding.inAppBrowser?.listUnsavedPages()) ?? []).length > 0,
     });
     const binding: WindowBinding = {
       windowId: createWindowId('win'),

@@ -1,4 +1,4 @@
-import type { LeavingAnswer, LeavingQuestion } from '../../shared/api/window_records';
+import { CLOSING_EVENT, type LeavingAnswer, type LeavingQuestion } from '../../shared/api/window_records';
 import { type Removal, removeAll } from '../../shared/removals';
 import type { unsavedWork } from '../design/unsaved_work';
 
@@ -25,7 +25,12 @@ export function answerLeavingQuestions(surroundings: LeavingQuestionsSurrounding
     if (type === 'input') lastWritingMs = lastUseMs;
   };
   for (const use of USES) page.addEventListener(use, noteUse, { capture: true, passive: true });
+  const objectToLoss = (event: Event) => {
+    if (unsaved.find().length > 0) event.preventDefault();
+  };
+  page.addEventListener(CLOSING_EVENT, objectToLoss);
   return removeAll([
+    () => page.removeEventListener(CLOSING_EVENT, objectToLoss),
     () => {
       for (const use of USES) page.removeEventListener(use, noteUse, true);
     },

@@ -173,6 +173,8 @@ export class DriverApp implements AppPort {
     this.hasFailed ||= hasFailed;
     if (this.parts) this.parts.windows.endAll();
     else this.fail();
+    // There the application outlives its windows, but not its browser.
+    if (process.platform === 'darwin') this.quit();
   }
 
   /** Another browser has taken the place of the one with the windows. */

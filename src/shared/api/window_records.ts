@@ -74,6 +74,9 @@ export interface LeavingQuestion {
   endsWork?: boolean;
 }
 
+/** Fired in a page whose window the system closes. Who prevents its default has unsaved work there. */
+export const CLOSING_EVENT = 'tessarin-closing';
+
 export interface LeavingAnswer {
   id: number;
   /** The unsaved work in the page itself, by name. */

@@ -26,6 +26,7 @@ interface DriverPageOptions {
   /** Nobody sees a dialog that the page opens, so it is answered at once. */
   isWindowless: boolean;
   session: DriverSession;
+  holdsUnsavedWork?(): Promise<boolean>;
   getBrowser(): Promise<BrowserProcess>;
 }
 
@@ -415,7 +416,10 @@ export class DriverPage implements PagePort {
       const { foreignReload, isLeaving } = this.document;
       if (this.hostNavigation === undefined && !this.browser?.isClosing) {
         if (foreignReload) this.reloadAsked.emit(event, foreignReload);
-        else if (!isLeaving) this.closeAsked.emit(event);
+        else if (!isLeaving && process.platform === 'darwin') {
+          void this.closeUnlessUnsaved(session);
+          return;
+        } else if (!isLeaving) this.closeAsked.emit(event);
       }
       accept = !event.isPrevented;
       if (!accept) this.document.stay();
@@ -423,6 +427,17 @@ export class DriverPage implements PagePort {
       return;
     }
     session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
+  }
+
+  /**
+   * A Mac closes the windows in the same way before it shuts down, and gives up when one stays. So only unsaved work
+   * keeps it, about which the browser then asks the user.
+   */
+  private async closeUnlessUnsaved(session: CDPSession): Promise<void> {
+    const { holdsUnsavedWork, isWindowless } = this.options;
+    const isUnsaved = this.watcher.isPageUnsaved || (await holdsUnsavedWork?.());
+    if (isUnsaved && !isWindowless) return;
+    session.send('Page.handleJavaScriptDialog', { accept: !isUnsaved }).catch(() => undefined);
   }
 
   /** Lets a request of the page go on or, for a navigation that a listener prevents, ends it. */

@@ -6,7 +6,9 @@ export type WatchReport =
   | { kind: 'zoom'; role: 'zoomIn' | 'zoomOut' }
   | { kind: 'newWindow'; url: string }
   /** A navigation to an address for which the browser sends no request, and which has been refused. */
-  | { kind: 'refusedNavigation'; url: string };
+  | { kind: 'refusedNavigation'; url: string }
+  /** The page may be about to end, perhaps with unsaved work. */
+  | { kind: 'closing'; isUnsaved: boolean };
 
 /** The window as its page sees it; the position only shows that it has moved. */
 export interface WindowView {
@@ -28,6 +30,8 @@ interface WatchSetup {
   focusEventName: string;
   /** Fired on the element of a frame when the user presses a button or a key in it. */
   useEventName: string;
+  /** Fired in the window when it may be about to close. */
+  closingEventName: string;
   zoomsByWheel: boolean;
 }
 
@@ -107,6 +111,7 @@ interface PageGlobals {
     options?: boolean | { passive: boolean },
   ): void;
   removeEventListener(name: string, listener: (event: PageEvent) => void): void;
+  dispatchEvent(event: object): boolean;
 }
 
 /**
@@ -351,6 +356,12 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (event.hashChange || event.downloadRequest !== null || !/^(about|blob):/.test(url)) return;
     event.preventDefault();
     report({ kind: 'refusedNavigation', url });
+  });
+
+  // While the browser asks its user, the page answers nothing.
+  page.addEventListener('beforeunload', () => {
+    const isUnsaved = !page.dispatchEvent(new page.Event(setup.closingEventName, { cancelable: true }));
+    report({ kind: 'closing', isUnsaved });
   });
 
   let last = '';

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
+import { CLOSING_EVENT } from '../../../shared/api/window_records';
 import { FRAME_USE_EVENT, UNASKED_FOCUS_EVENT } from '../../../shared/scripted_frame';
 import { Emitter } from '../../signal';
 import { buildWatchScript, type WatchReport, type WindowView } from './page_watch';
@@ -15,6 +16,8 @@ export class PageWatcher {
   readonly zoomWanted = new Emitter<[role: 'zoomIn' | 'zoomOut']>();
   readonly newWindowRequested = new Emitter<[url: string]>();
   readonly navigationRefused = new Emitter<[url: string]>();
+  /** As the page has said when it was last about to end. */
+  isPageUnsaved = false;
   private readonly bindingName = `watch_${randomBytes(16).toString('hex')}`;
   private readonly answerName = `window_${randomBytes(16).toString('hex')}`;
   private readonly contexts = new Map<CDPSession, Set<number>>();
@@ -45,6 +48,7 @@ export class PageWatcher {
           keysName: KEYS_NAME,
           focusEventName: UNASKED_FOCUS_EVENT,
           useEventName: FRAME_USE_EVENT,
+          closingEventName: CLOSING_EVENT,
           // There the wheel with Ctrl is a gesture of two fingers.
           zoomsByWheel: process.platform !== 'darwin',
         }),
@@ -92,6 +96,9 @@ export class PageWatcher {
         break;
       case 'refusedNavigation':
         this.navigationRefused.emit(report.url);
+        break;
+      case 'closing':
+        this.isPageUnsaved = report.isUnsaved;
     }
   }
 }

@@ -49,6 +49,7 @@ export class DriverWindows implements WindowsPort {
       backgroundColor: request.backgroundColor,
       isWindowless: options.isWindowless,
       session: options.getSession(request.partition),
+      holdsUnsavedWork: request.holdsUnsavedWork,
       getBrowser: options.getBrowser,
     });
     const window = new DriverWindow({
