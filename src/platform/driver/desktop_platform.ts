@@ -62,6 +62,7 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     },
     getDownloadsFolder: () => app.getPath('downloads'),
     onSaved: (path) => app.notify({ title: basename(path), body: dirname(path) }),
+    takeSystemRequest: (url, browserPath) => app.takeSystemRequest(url, browserPath),
   });
   const processMeter = new ProcessMeter(async () => [await getRoot(), ...(await views.getRoots())]);
   windows.allClosed.subscribe(() => {

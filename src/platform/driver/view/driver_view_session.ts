@@ -39,6 +39,8 @@ interface DriverViewSessionOptions {
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   getDownloadsFolder(): string;
   onSaved(path: string): void;
+  /** macOS has brought this to the browser behind the views. */
+  takeSystemRequest(url: string, browserPath: string): void;
 }
 
 interface Started {
@@ -198,6 +200,8 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       this.running = undefined;
     });
     const browser = new ViewBrowser(launched);
+    if (process.platform === 'darwin')
+      browser.strangerClosed.subscribe((url) => options.takeSystemRequest(url, browserPath));
     const folder = join(profilePath, 'unfinished-downloads');
     mkdirSync(folder, { recursive: true });
     const downloads = new ViewDownloads({

@@ -20,6 +20,8 @@ interface DriverViewsOptions {
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   getDownloadsFolder(): string;
   onSaved(path: string): void;
+  /** macOS has brought this to the browser behind the views. */
+  takeSystemRequest(url: string, browserPath: string): void;
 }
 
 /** The origin that the browser names for the requests of a window's page. */

@@ -22,6 +22,8 @@ export interface OpenedWindow extends BrowserPage {
 /** The browser behind the views of one partition: its pages, and the displays on which they believe to be. */
 export class ViewBrowser {
   readonly targetEnded = new Emitter<[targetId: string]>();
+  /** A page has been closed for which neither the host nor another page had asked. */
+  readonly strangerClosed = new Emitter<[url: string]>();
   /**
    * A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. A unique one
    * knows its opener, or was sent something, so that no other page with the address would do.
@@ -32,7 +34,7 @@ export class ViewBrowser {
   /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
   readonly frontPages = new Map<number, string>();
   /** Pages that have appeared and that nobody has claimed yet. */
-  private readonly unclaimedPages = new Map<string, CDPSession>();
+  private readonly unclaimedPages = new Map<string, { session: CDPSession; url: string }>();
   private openings = 0;
   private spareWindow: Promise<unknown> | undefined;
   private readonly displays = new Map<string, Promise<number>>();
@@ -105,7 +107,7 @@ export class ViewBrowser {
     try {
       const request = { url: 'about:blank', newWindow: true };
       const { targetId } = await this.root.send('Target.createTarget', request);
-      const session = this.unclaimedPages.get(targetId);
+      const session = this.unclaimedPages.get(targetId)?.session;
       this.unclaimedPages.delete(targetId);
       if (!session) throw new Error('The browser closed its new page.');
       return { session, targetId };
@@ -138,7 +140,7 @@ export class ViewBrowser {
   }
 
   private admit(sessionId: string, target: Protocol.Target.TargetInfo): void {
-    const { targetId, type, openerFrameId, canAccessOpener } = target;
+    const { targetId, type, url, openerFrameId, canAccessOpener } = target;
     const session = this.root.connection()?.session(sessionId);
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
@@ -146,16 +148,19 @@ export class ViewBrowser {
       this.awaitAddress({ session, targetId }, openerFrameId, canAccessOpener);
       return;
     }
-    this.unclaimedPages.set(targetId, session);
+    this.unclaimedPages.set(targetId, { session, url });
     if (this.openings === 0) this.turnAway(targetId);
   }
 
   /** Ends a page for which nobody has asked. */
   private turnAway(targetId: string): void {
-    const session = this.unclaimedPages.get(targetId);
+    const page = this.unclaimedPages.get(targetId);
+    if (!page) return;
+    const { session, url } = page;
     this.unclaimedPages.delete(targetId);
-    session?.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
-    if (session) void this.closePage({ session, targetId });
+    session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+    void this.closePage({ session, targetId });
+    this.strangerClosed.emit(url);
   }
 
   /** Offers a page as soon as it asks for its address, and ends it if nobody takes it. */
