@@ -3,9 +3,10 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDesktop } from '../../../tests/test_desktop';
 import { Failure } from '../../shared/api/failure';
+import { CLOSING_EVENT } from '../../shared/api/window_records';
 import type { MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
@@ -21,8 +22,9 @@ let window: WindowPort;
 let server: Server;
 let foreignAddress: string;
 
-function createWindow(partition = 'persist:test'): WindowPort {
+function createWindow(partition = 'persist:test', holdsUnsavedWork?: () => Promise<boolean>): WindowPort {
   return platform.windows.create({
+    holdsUnsavedWork,
     width: 800,
     height: 600,
     minimumWidth: 400,
@@ -462,6 +464,40 @@ describe('a window', () => {
     await browser.send('Page.close');
     await eventually(() => other.isDestroyed).toBe(true);
     expect(events).toEqual(['restored', 'maximized', 'restored', 'unmaximized', 'closed']);
+  });
+
+  it('is hidden also while it fills the screen', async () => {
+    const other = createWindow();
+    await other.page.loadFile(entryPath);
+    const filled = new Promise((resolve) => other.fullScreenChanged.subscribe(resolve));
+    await other.page.runScript('document.documentElement.requestFullscreen()');
+    await filled;
+    other.hide();
+    await eventually(() => other.page.runScript('document.visibilityState')).toBe('hidden');
+    other.destroy();
+  });
+
+  it('is kept by nothing but unsaved work on a Mac, which closes it to shut down', async () => {
+    const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+    onTestFinished(() => system.mockRestore());
+    let hasUnsavedTab = true;
+    const other = createWindow('persist:test', async () => hasUnsavedTab);
+    other.closeRequested.subscribe((event) => event.preventDefault());
+    const browser = await driveBrowser(other);
+    await other.page.loadFile(entryPath);
+    const close = async () => {
+      const answered = new Promise((resolve) => browser.once('Page.javascriptDialogClosed', resolve));
+      await browser.send('Page.close');
+      return answered;
+    };
+    expect(await close()).toMatchObject({ result: false });
+    hasUnsavedTab = false;
+    await other.page.runScript(
+      `addEventListener('${CLOSING_EVENT}', (event) => event.preventDefault(), { once: true })`,
+    );
+    expect(await close()).toMatchObject({ result: false });
+    await close();
+    await eventually(() => other.isDestroyed).toBe(true);
   });
 
   it('goes on in a new one where the old one can’t be restored', async () => {

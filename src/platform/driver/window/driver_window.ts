@@ -261,8 +261,8 @@ export class DriverWindow implements WindowPort {
 
   private setState(state: WindowState): void {
     this.order(async (root) => {
-      // The browser takes a minimised window to any other state only by way of the normal one.
-      if (this.state === 'minimized' && state !== 'normal')
+      // The browser takes a minimised window or one that fills the screen to others only by way of the normal state.
+      if (/^(?:minimized|fullscreen)$/.test(this.state) && state !== 'normal')
         await this.setBounds(root, { windowState: 'normal' });
       this.firstSize = undefined;
       await this.setBounds(root, { windowState: state });
