@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { ATTACHMENT_DIALOG_EXTENSIONS } from '../../shared/api/attachment_budget';
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { toRefusal } from '../common/refusal';
+import { asWritten } from '../common/written_path';
 import { noSuchFile, readContained } from '../projects/contained_files';
 import { mediaTypeOf, type ProjectFolders, rootsOf } from '../projects/project_files';
 import type { AttachmentStore } from './attachment_store';
@@ -19,7 +20,7 @@ export type MentionedFile = { path: string } & ({ attachmentId: string } | { pro
 
 const isFile = (path: string): boolean => {
   try {
-    return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+    return statSync(asWritten(path), { throwIfNoEntry: false })?.isFile() ?? false;
   } catch {
     return false; // Out of reach.
   }
@@ -34,8 +35,12 @@ interface Name {
 /** The names with which a path can go on in a folder. */
 function readNames(folder: string): readonly Name[] {
   try {
-    const names = ['.', '..', folder, ...readdirSync(folder)];
-    return names.map((name) => ({ smallLetters: name.toLowerCase(), length: name.length }));
+    const names = ['.', '..', folder, ...readdirSync(asWritten(folder))];
+    // Written by hand, a letter is one sign, for which a name from a Mac may have two.
+    return [...new Set(names.flatMap((name) => [name, name.normalize()]))].map((name) => ({
+      smallLetters: name.toLowerCase(),
+      length: name.length,
+    }));
   } catch {
     return [];
   }

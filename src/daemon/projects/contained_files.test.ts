@@ -99,6 +99,22 @@ test.each([
   },
 );
 
+test('a keyboard’s one sign finds a name for which a Mac has written two, and leads out no more than that', async () => {
+  const written = (name: string) => join(folder, name.normalize('NFD'));
+  mkdirSync(written('Büro'));
+  writeFileSync(written('Büro/Übersicht.md'), 'Old');
+  symlinkSync(outside, written('Tür'));
+  const project = { rootPath: folder, linkedDirectories: [] };
+  expect(await findProjectFile(project, 'Büro/Übersicht.md')).toBe(written('Büro/Übersicht.md'));
+  expect(await listProjectFiles(project, { subpath: null, query: 'übe' })).toHaveLength(1);
+  writeContained(folder, 'Büro/Übersicht.md', 'New');
+  writeContained(folder, 'Büro/Öl.md', 'Oil');
+  expect(readdirSync(written('Büro'))).toEqual(['Öl.md', 'Übersicht.md'.normalize('NFD')].sort());
+  expect(String(readContained(folder, 'Büro/Übersicht.md', 100))).toBe('New');
+  expect(() => readContained(folder, 'Tür/secret.txt', 100)).toThrow('leads out');
+  await expect(findProjectFile(project, 'Tür/secret.txt')).rejects.toThrow('leads out');
+});
+
 test('writes files in folders that are still to be made, and replaces others as they are', () => {
   const script = join(folder, 'inside/run.sh');
   writeFileSync(script, 'Old');

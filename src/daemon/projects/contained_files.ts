@@ -19,6 +19,7 @@ import { isInside } from '../common/contained_path';
 import { findOwnData, ownData } from '../common/own_data';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
+import { asWritten } from '../common/written_path';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
 import { move } from '../state/replace_file';
@@ -54,7 +55,7 @@ export function findPlace(folder: string, path: string): string {
     const wanted = resolve(folder, path);
     // Nothing outside is even looked up: it may lie in a network, where that is to log in with the user's name.
     if (isInside(wanted, resolve(folder)) || isInside(wanted, realFolder)) {
-      const place = followLinks(wanted);
+      const place = followLinks(asWritten(wanted));
       if (isInside(place, realFolder)) {
         if (findOwnData()(place)) throw ownData();
         return place;

@@ -5,6 +5,7 @@ import { isInside } from '../common/contained_path';
 import { readEntries } from '../common/folder_entries';
 import { findFolder, findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
+import { asWritten } from '../common/written_path';
 import type { LinkedDirectory } from './project_store';
 
 export interface ProjectFolders {
@@ -70,7 +71,7 @@ export async function findProjectFile(project: ProjectFolders, path: string): Pr
     .filter((place) => [...roots, ...realRoots].some((root) => isInside(place, root)));
   if (places.length === 0) throw leadsOut();
   for (const place of places) {
-    const found = await realpath(place).catch(() => null);
+    const found = await realpath(asWritten(place)).catch(() => null);
     if (found === null) continue;
     if (!realRoots.some((realRoot) => isInside(found, realRoot))) throw leadsOut();
     if (!project.isExtension && findOwnData()(found)) throw ownData('FORBIDDEN');
@@ -103,7 +104,7 @@ export async function listProjectFiles(
   { subpath, query }: { subpath: string | null; query: string | null },
 ): Promise<string[]> {
   const found: string[] = [];
-  const wanted = query?.toLowerCase() ?? '';
+  const wanted = query?.normalize().toLowerCase() ?? '';
   const isOwn = findOwnData();
   for (const root of rootsOf(project)) {
     const place = resolve(root, subpath ?? '.');
@@ -119,7 +120,7 @@ export async function listProjectFiles(
         if (isOfTools(entry.name) || isOwn(path)) continue;
         if (entry.isDirectory()) folders.push(path);
         const shown = relative(realRoot, path).split(sep).join('/');
-        if (entry.isFile() && shown.toLowerCase().includes(wanted)) found.push(shown);
+        if (entry.isFile() && shown.normalize().toLowerCase().includes(wanted)) found.push(shown);
       }
     }
   }

@@ -1,9 +1,11 @@
 import { lstatSync, statSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import type { FileChange } from '../../shared/api/sessions/types';
 import { type DecodedText, decodeText } from '../../shared/text_decoding';
 import type { Wording } from '../common/language';
+import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import { encodeText, keepMark } from '../common/text_encoding';
@@ -179,6 +181,12 @@ function proposeWriting(
   };
 }
 
+const forbidden = (name: string) =>
+  new Refusal('permission_denied', {
+    zh: `系统不允许读取文件夹 ${name}。`,
+    en: `The system doesn’t let this application read the folder ${name}.`,
+  });
+
 /** The functions of a project group's member for the folder that the group shares. */
 export const fileFunctions: readonly FileFunction[] = [
   {
@@ -201,6 +209,10 @@ export const fileFunctions: readonly FileFunction[] = [
       if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
         throw new Refusal('not_found', { zh: `没有文件夹 ${name}。`, en: `There is no folder ${name}.` });
       }
+      // macOS asks the user which programs may see his folders, and lists nothing to the others.
+      await readdir(folder).catch((error) => {
+        if (hasErrorCode(error, 'EPERM')) throw forbidden(name);
+      });
       const folders = { rootPath, linkedDirectories: [] };
       const files = await listProjectFiles(folders, { subpath: relative(rootPath, folder), query: null });
       return { files, ...(files.length === MOST_FILES && { isIncomplete: true }) };

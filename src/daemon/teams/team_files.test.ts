@@ -40,6 +40,17 @@ test('every way to write a folder’s path means that folder', async () => {
   expect(readdirSync(assetFolder)).toEqual(['way-out']);
 });
 
+test('an upload takes no file’s place whose name only a Mac writes differently, and a Mac’s own notes aren’t listed', async () => {
+  const fromMac = join(base, 'from-mac');
+  mkdirSync(fromMac);
+  for (const name of ['.DS_Store', 'Ü.txt'.normalize('NFD')]) writeFileSync(join(fromMac, name), '');
+  const shared = new TeamFiles({ id: 'team', assetFolder: fromMac });
+  const upload = shared.store('', [{ name: 'Ü.txt', bytes: Buffer.of(1) }], false);
+  await expect(upload).rejects.toThrow('There is already');
+  const lists = await Promise.all([shared.list(''), shared.list('', 'ü')]);
+  expect(lists.map(({ entries }) => entries.map(({ sizeBytes }) => sizeBytes))).toEqual([[0], [0]]);
+});
+
 test('a list that is too long leaves out whole folders, those of tools first, which a search finds all the same', async () => {
   const checkout = join(base, 'checkout');
   for (const folder of ['node_modules/many', 'src/deep'])

@@ -6,6 +6,7 @@ import { isInside } from '../common/contained_path';
 import { readEntries } from '../common/folder_entries';
 import { findOwnData, holdsOwnData, ownData } from '../common/own_data';
 import { notFound, Refusal } from '../common/refusal';
+import { asWritten } from '../common/written_path';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isOfTools, mediaTypeOf } from '../projects/project_files';
 import { move } from '../state/replace_file';
@@ -41,9 +42,9 @@ export class TeamFiles {
   async list(subpath: string, query = ''): Promise<TeamFileList> {
     const rootPath = await this.root();
     const start = subpath === '' ? rootPath : await this.occupiedPlace(subpath);
-    const wanted = query.trim().toLowerCase();
+    const wanted = query.trim().normalize().toLowerCase();
     const most = wanted === '' ? MOST_ENTRIES : MOST_MATCHES;
-    const isMatch = (path: string) => pathWithin(rootPath, path).toLowerCase().includes(wanted);
+    const isMatch = (path: string) => pathWithin(rootPath, path).normalize().toLowerCase().includes(wanted);
     const paths: string[] = [];
     let folders = 0;
     let truncated = false;
@@ -100,7 +101,7 @@ export class TeamFiles {
   /** The place on the disk of something in the shared folder; the folder around it has to exist, itself it need not. */
   private async placeOf(path: string): Promise<string> {
     const rootPath = await this.root();
-    const wanted = join(rootPath, path);
+    const wanted = asWritten(join(rootPath, path));
     const folder = await realpath(dirname(wanted)).catch(() => null);
     if (folder === null) throw notFound({ zh: '文件夹', en: 'Folder' }, dirname(path));
     const place = join(folder, basename(wanted));
@@ -157,7 +158,7 @@ async function* walkFolders(start: string): AsyncGenerator<string[]> {
       });
       const inside = entries.filter(({ name }) => {
         const path = join(folder, name);
-        return !isOwn(path) && !passOverTemporary(path);
+        return name !== '.DS_Store' && !isOwn(path) && !passOverTemporary(path);
       });
       for (const entry of inside) {
         if (entry.isDirectory()) (isOfTools(entry.name) ? ofTools : folders).push(join(folder, entry.name));

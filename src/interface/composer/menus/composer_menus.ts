@@ -69,6 +69,9 @@ function toSkillEntries(skills: readonly CapabilitySkill[], query: string): Skil
     }));
 }
 
+/** Names from a Mac may have two signs for one letter. */
+const foldPath = (path: string): string => path.normalize().toLocaleLowerCase();
+
 /** The lists that the last word of the draft opens: commands behind "/", files behind "@", skills behind "#". */
 export function createComposerMenus(surroundings: MenuSurroundings) {
   const open = atom<OpenMenu | null>(null);
@@ -100,7 +103,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     else repeats.end();
   }
 
-  const wantedFile = () => mention?.query.trim().toLocaleLowerCase() ?? '';
+  const wantedFile = () => foldPath(mention?.query.trim() ?? '');
 
   function findFiles(): readonly string[] {
     const given = surroundings.getProjectFiles();
@@ -108,7 +111,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     if (given.length === 0 && wanted === foundQuery) return found.files;
     // Until the search has answered, its last files may still hold the wanted one.
     const files = given.length > 0 ? given : found.files;
-    return wanted ? files.filter((path) => path.toLocaleLowerCase().includes(wanted)) : files;
+    return wanted ? files.filter((path) => foldPath(path).includes(wanted)) : files;
   }
 
   function describeMenu(): OpenMenu | null {
@@ -174,7 +177,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         if (!isLatest()) return;
         noteAnswer(answer);
         found = answer ?? { files: [], indexing: false };
-        foundQuery = query.toLocaleLowerCase();
+        foundQuery = foldPath(query);
         showFound();
       },
       query === '' ? 0 : SEARCH_PAUSE_MS,

@@ -99,10 +99,12 @@ export const parentFolderOf = (path: string): string => path.slice(0, Math.max(0
 export const lastSegmentOf = (path: string): string => showName(path.slice(path.lastIndexOf('/') + 1));
 
 export function searchEntries(entries: Entries, searchText: string): TeamWorkspaceEntry[] {
-  const query = searchText.trim().toLowerCase();
+  const query = searchText.trim().normalize().toLowerCase();
   if (!query) return [];
   return entries
-    .filter(({ name = '', path }) => [name, path].some((text) => text.toLowerCase().includes(query)))
+    .filter(({ name = '', path }) =>
+      [name, path].some((text) => text.normalize().toLowerCase().includes(query)),
+    )
     .sort((a, b) => byPath.compare(a.path, b.path));
 }
 
