@@ -79,6 +79,11 @@ async function driveBrowser(target: WindowPort) {
   return target.page.attached;
 }
 
+function pretendMac(): void {
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  onTestFinished(() => system.mockRestore());
+}
+
 /** Writes a value so that everything that a copy may lose shows. Runs on both sides. */
 function write(value: unknown): string {
   if (typeof value === 'bigint') return `${value}n`;
@@ -287,6 +292,35 @@ describe('a page', () => {
     other.destroy();
   });
 
+  it('has the browser offer nothing for a link in a frame on a Mac, where that leads to the user’s own windows', async () => {
+    pretendMac();
+    const other = createWindow();
+    await other.page.loadFile(entryPath);
+    writeFileSync(
+      join(folder, 'link.html'),
+      `<a style="position: fixed; inset: 0" href="${foreignAddress}?secret">link</a><script>
+        getSelection().selectAllChildren(document.body);
+        addEventListener('contextmenu', (event) => {
+          event.stopImmediatePropagation();
+          parent.postMessage(event.defaultPrevented, '*');
+        }, true);
+      </script>`,
+    );
+    await other.page.runScript(`{
+      addEventListener('message', ({ data }) => { if (typeof data === 'boolean') window.isRefused = data; });
+      const frame = { src: 'link.html', sandbox: 'allow-scripts', style: 'position: fixed; inset: 0' };
+      document.body.append(Object.assign(document.createElement('iframe'), frame));
+    }`);
+    const browser = await driveBrowser(other);
+    const press = { x: 50, y: 50, button: 'right', clickCount: 1 } as const;
+    await eventually(async () => {
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await browser.send('Input.dispatchMouseEvent', { type, ...press });
+      return other.page.runScript('window.isRefused');
+    }).toBe(true);
+    other.destroy();
+  });
+
   it('saves files that its scripts have made', async () => {
     const session = await driveBrowser(window);
     await session.send('Page.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });
@@ -478,8 +512,7 @@ describe('a window', () => {
   });
 
   it('is kept by nothing but unsaved work on a Mac, which closes it to shut down', async () => {
-    const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
-    onTestFinished(() => system.mockRestore());
+    pretendMac();
     let hasUnsavedTab = true;
     const other = createWindow('persist:test', async () => hasUnsavedTab);
     other.closeRequested.subscribe((event) => event.preventDefault());

@@ -1,4 +1,5 @@
 import type { BrowserViewInput } from '../../../shared/api/browser_view';
+import { getDesktopPlatform } from '../../data/bridge_access';
 
 type Send = (input: BrowserViewInput) => void;
 
@@ -107,7 +108,11 @@ export function followPointer(
 }
 
 /** Hands on what is written into a field that lies, unseen, over the picture. */
-export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
+export function followKeys(
+  field: HTMLTextAreaElement,
+  send: Send,
+  isMac = getDesktopPlatform() === 'macos',
+): () => void {
   const ending = new AbortController();
   const options = { signal: ending.signal };
   const heldCodes = new Set<string>();
@@ -115,6 +120,8 @@ export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
   function press(action: 'down' | 'up', event: KeyboardEvent): void {
     // Input methods and accent keys make a text of their keys, and only that is sent.
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
+    // By these a Mac hides the application, has it fill the screen and offers signs.
+    if (isMac && event.metaKey && (event.ctrlKey ? /^[f ]$/i : /^h$/i).test(event.key)) return;
     event.preventDefault();
     // The window's menu is within reach from every page.
     if (event.key !== 'F10') event.stopPropagation();

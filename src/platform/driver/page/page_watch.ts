@@ -33,6 +33,8 @@ interface WatchSetup {
   /** Fired in the window when it may be about to close. */
   closingEventName: string;
   zoomsByWheel: boolean;
+  /** What the browser's menu opens in a new tab comes to the user's own browser. */
+  menuLeadsOut: boolean;
 }
 
 interface PageEvent {
@@ -167,14 +169,16 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   // The browser's own menu offers what an application window doesn't have. Only its editing commands are of
   // use.
+  // Where it leads out, it would take along whatever a guest has put into the address of a link.
+  const refusesLinks = isGuest && setup.menuLeadsOut;
   const limitMenu = (event: PageEvent) => {
-    const isEditable = event
-      .composedPath()
-      .some(
-        ({ localName, isContentEditable }) =>
-          isContentEditable || localName === 'input' || localName === 'textarea',
-      );
-    if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
+    const path = event.composedPath();
+    const isEditable = path.some(
+      ({ localName, isContentEditable }) =>
+        isContentEditable || localName === 'input' || localName === 'textarea',
+    );
+    const isRefusedLink = refusesLinks && path.some(({ localName }) => /^(?:a|area)$/.test(localName ?? ''));
+    if (isRefusedLink || (!isEditable && page.getSelection()?.isCollapsed !== false)) event.preventDefault();
   };
 
   // Only a frame itself can tell whether the user is in it, and its page must not speak for it: what the watches tell
@@ -261,7 +265,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     page.addEventListener('keydown', takeKeys);
     page.addEventListener('click', followLink);
     page.addEventListener('auxclick', followLink);
-    page.addEventListener('contextmenu', limitMenu);
+    // Before the guest can keep the news from it.
+    page.addEventListener('contextmenu', limitMenu, refusesLinks);
   };
   listen();
   // A page that writes itself anew removes every listener, also those that aren't its own.

@@ -51,6 +51,7 @@ export class PageWatcher {
           closingEventName: CLOSING_EVENT,
           // There the wheel with Ctrl is a gesture of two fingers.
           zoomsByWheel: process.platform !== 'darwin',
+          menuLeadsOut: process.platform === 'darwin',
         }),
         worldName: WORLD_NAME,
       }),
