@@ -168,8 +168,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   };
 
   // The browser's own menu offers what an application window doesn't have. Only its editing commands are of
-  // use.
-  // Where it leads out, it would take along whatever a guest has put into the address of a link.
+  // use. Where it leads out, it would take along whatever a guest has put into the address of a link.
   const refusesLinks = isGuest && setup.menuLeadsOut;
   const limitMenu = (event: PageEvent) => {
     const path = event.composedPath();
