@@ -116,6 +116,40 @@ describe('the life of the application', () => {
     }
   });
 
+  it.skipIf(process.platform === 'win32')(
+    'lets a Mac close its windows, unless a form is half written, and ends with the browser',
+    async () => {
+      const system = encodeURIComponent(`Object.defineProperty(process, 'platform', { value: 'darwin' })`);
+      application = await launchApplication({
+        environment: { NODE_OPTIONS: `--import=data:text/javascript,${system}` },
+      });
+      const { page, host } = application;
+      const session = await page.browser().target().createCDPSession();
+      const quit = () => session.send('Target.createTarget', { url: 'chrome://quit' });
+      await page.evaluate(() => {
+        location.hash = '#triggers';
+      });
+      await page.locator(byId('create-trigger-button')).click();
+      await page.locator(byId('trigger-name-input')).fill('Review');
+      const asked = new Promise((resolve) => page.once('dialog', resolve));
+      await quit();
+      await asked;
+      expect(await page.$eval(byId('trigger-name-input'), (field) => 'value' in field && field.value)).toBe(
+        'Review',
+      );
+      await page.keyboard.press('Escape');
+      await page.locator(byId('btn-discard-changes')).click();
+      await quit();
+      await eventually('the end of the window', () => page.isClosed());
+      // A browser without a display stays, as one on a Mac does when its last window is closed.
+      await wait(500);
+      expect(host.exitCode).toBeNull();
+      const ended = once(host, 'exit');
+      await session.send('Browser.close');
+      expect(await ended).toEqual([0, null]);
+    },
+  );
+
   it.skipIf(process.platform === 'win32')('ends although its browser hangs at the start', async () => {
     const folder = mkdtempSync(join(tmpdir(), 'tessarin-life-'));
     const browserPath = join(folder, 'browser');
