@@ -6,12 +6,14 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDesktop } from '../../../../tests/test_desktop';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
 import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
+import { DriverApp } from '../driver_app';
+import { DriverViews } from './driver_views';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
@@ -178,6 +180,23 @@ it('gives out the addresses of windows and mails, and opens neither', async () =
     document.body.append(frame);
   })`);
   expect(lines).toHaveLength(3);
+});
+
+it('hands on a link that a Mac brings to the browser behind the pages', async () => {
+  const { app, views } = platform;
+  if (!(app instanceof DriverApp && views instanceof DriverViews)) throw new Error('Another driver.');
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const take = vi.spyOn(app, 'takeSystemRequest').mockReturnValue();
+  onTestFinished(() => {
+    system.mockRestore();
+    take.mockRestore();
+  });
+  const view = open('persist:mac');
+  await view.loadUrl(`${site}/end`);
+  const root = (await views.getRoots()).at(-1);
+  await root?.send('Target.createTarget', { url: `${site}/clicked` });
+  await eventually(() => take.mock.calls).toEqual([[`${site}/clicked`, expect.any(String)]]);
+  view.close();
 });
 
 it('keeps the cookies of every partition to itself', async () => {
