@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
@@ -9,6 +9,7 @@ import { notFound, Refusal } from '../common/refusal';
 import { coreDrivers } from '../providers/core_drivers';
 import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
+import { SET_ASIDE_ENDING } from '../state/known_file';
 import { newId } from '../state/new_id';
 import { coreRenderers, writeCoreFiles } from './core_extension/core_extension';
 import { driversOf, type ExtensionManifest, readManifest, renderersOf } from './extension_manifest';
@@ -93,6 +94,8 @@ export class ExtensionStore {
 
   /** Left behind by an installation or a removal that a crash has cut short. */
   private removeUnused(): void {
+    // What was set aside may name them, and come back.
+    if (existsSync(join(this.folder, `extensions.json${SET_ASIDE_ENDING}`))) return;
     const used = new Set(this.list().map(({ folder }) => folder));
     for (const name of readdirSync(join(this.folder, 'extensions'))) {
       if (name.startsWith(`${FOLDER_PREFIX}_`) && !used.has(name))

@@ -3,6 +3,7 @@ import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import { samplePicture } from './sample_picture';
@@ -64,14 +65,22 @@ function createFirstProject(folder: string): ProjectRecord {
   return newProject(name, folder);
 }
 
+/** Whether the path names the folder as it was in another home, maybe on another system. */
+const hasMoved = (path: string, folder: string): boolean =>
+  path !== folder && /[\\/]projects[\\/]default$/.test(path) && existsSync(folder) && !existsSync(path);
+
 export class ProjectStore {
   private readonly file: JsonFile<ProjectList>;
 
   constructor(folder: string, projectsFolder: string) {
+    const ownFolder = join(projectsFolder, 'default');
     this.file = new JsonFile(join(folder, 'projects.json'), isProjectList, () => ({
-      projects: [createFirstProject(join(projectsFolder, 'default'))],
+      projects: [createFirstProject(ownFolder)],
     }));
     if (this.file.isNew) this.file.replace(this.file.value);
+    const [first] = this.list();
+    if (first && hasMoved(first.rootPath, ownFolder))
+      followUp(() => this.change(first, { rootPath: ownFolder }));
   }
 
   list(): readonly ProjectRecord[] {

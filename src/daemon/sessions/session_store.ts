@@ -227,6 +227,7 @@ export class SessionStore {
         createFirst: () => ({ messages: [], nextSeq: 0, compactions: [], revision: 0 }),
         isChange: isHistoryChange,
         apply: (history, changes) => changes.reduce(applyChange, history),
+        applyFound: (history, changes) => withoutKnown(history, changes).reduce(applyChange, history),
       });
       this.histories.set(session.sessionId, file);
     }
@@ -255,6 +256,16 @@ function applyChange(history: SessionHistory, change: HistoryChange): SessionHis
     nextSeq: nextSeq + numbered.length,
     revision,
   };
+}
+
+/** A backup that was laid over an earlier one has changes of that one beside it, which its document holds by now. */
+function withoutKnown(history: SessionHistory, changes: readonly HistoryChange[]): HistoryChange[] {
+  const known = new Set([...history.messages, ...history.compactions].map(({ id }) => id));
+  return changes.flatMap((change): HistoryChange[] => {
+    if ('compaction' in change) return known.has(change.compaction.id) ? [] : [change];
+    const messages = change.messages.filter(({ id }) => !known.has(id));
+    return messages.length > 0 ? [{ messages }] : [];
+  });
 }
 
 const noteOf = ({

@@ -4,7 +4,8 @@ import { isRecord } from '../../shared/api/json_record';
 import { HOUR_MS } from '../../shared/durations';
 import { sum } from '../../shared/sum';
 import { followUp } from './follow_up';
-import { JsonFile, type OnDamaged, setAside } from './json_file';
+import { JsonFile, type OnDamaged, setAside, tellOfReplacement } from './json_file';
+import { keepReplacement, SET_ASIDE_ENDING } from './known_file';
 import { LineFile } from './line_file';
 
 export const CHANGES_ENDING = '.changes.jsonl';
@@ -66,7 +67,8 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
 
   change(change: Change): void {
     const next = this.growth.apply(this.current, [change]);
-    if (this.storedLength <= SHORT_DOCUMENT && !this.changes.exists) {
+    const isShort = this.storedLength <= SHORT_DOCUMENT && !this.changes.exists;
+    if (isShort || this.known.isReplaced() || this.changes.isReplaced()) {
       this.replace(next);
       return;
     }
@@ -81,12 +83,15 @@ export class GrowingFile<Value, Change extends object> extends JsonFile<Value> {
 
   override replace(value: Value): void {
     const text = `${JSON.stringify(value)}\n`;
+    const areReplaced = this.changes.isReplaced();
+    const keptChanges = areReplaced ? keepReplacement(this.changes.path) : undefined;
     // Or they would be made once more if the daemon ended before they are gone.
-    if (this.changes.exists) this.changes.append({ becomes: hashOf(text) });
-    this.write(value, text);
-    if (this.changes.exists) this.changes.clear();
+    if (this.changes.exists && !areReplaced) this.changes.append({ becomes: hashOf(text) });
+    const keptAs = this.write(value, text);
+    if (this.changes.exists || areReplaced) this.changes.clear();
     this.dueBytes = 0;
     untidy.delete(this);
+    tellOfReplacement(keptAs ?? keptChanges);
   }
 
   tidy(): void {
@@ -137,7 +142,9 @@ export const bytesOfGrowingFile = (path: string): number =>
   sum([path, changesPathOf(path)].map((part) => statSync(part, { throwIfNoEntry: false })?.size ?? 0));
 
 export function removeGrowingFile(path: string): void {
-  for (const part of [path, changesPathOf(path)]) rmSync(part, { force: true });
+  for (const part of [path, changesPathOf(path)]) {
+    for (const name of [part, part + SET_ASIDE_ENDING]) rmSync(name, { force: true });
+  }
 }
 
 const hashOf = (content: string | Buffer): string => createHash('sha256').update(content).digest('hex');

@@ -1,10 +1,24 @@
 import { readFileSync } from 'node:fs';
+import { crc32 } from 'node:zlib';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
+import { KnownFile, keepReplacement } from './known_file';
 import { move, replaceFile } from './replace_file';
 
 /** Hears under which path a damaged document is kept from now on. */
 export type OnDamaged = (keptAs: string) => void;
+
+let replacementListener: (keptAs: string) => void = () => {};
+
+/** Names who hears where documents are kept that somebody else had put into the place of the daemon's own. */
+export function onReplacement(listener: (keptAs: string) => void): void {
+  replacementListener = listener;
+}
+
+/** To be called last: the listener may write into the same document. */
+export function tellOfReplacement(keptAs: string | undefined): void {
+  if (keptAs) replacementListener(keptAs);
+}
 
 /** One document of the daemon's state, held in memory: always what the file says, also after a failed write. */
 export class JsonFile<Value> {
@@ -13,6 +27,7 @@ export class JsonFile<Value> {
   protected storedLength = 0;
   /** Nothing has been written yet: what `createFirst` can't make again has to be saved. */
   readonly isNew: boolean;
+  protected readonly known: KnownFile;
 
   constructor(
     protected readonly path: string,
@@ -21,6 +36,7 @@ export class JsonFile<Value> {
     /** For what the daemon can do without. Any other document that is damaged keeps it from starting. */
     onDamaged?: OnDamaged,
   ) {
+    this.known = new KnownFile(path, () => crc32(readFileSync(path)));
     const stored = this.read();
     if (isValue(stored)) {
       this.isNew = false;
@@ -38,18 +54,24 @@ export class JsonFile<Value> {
   }
 
   replace(value: Value): void {
-    this.write(value, `${JSON.stringify(value)}\n`);
+    tellOfReplacement(this.write(value, `${JSON.stringify(value)}\n`));
   }
 
-  protected write(value: Value, text: string): void {
+  /** Answers where the document is kept that somebody else had put there meanwhile. */
+  protected write(value: Value, text: string): string | undefined {
+    const keptAs = this.known.isReplaced() ? keepReplacement(this.path) : undefined;
     replaceFile(this.path, text);
     this.storedLength = text.length;
     this.current = value;
+    this.known.note(crc32(text));
+    return keptAs;
   }
 
   private read(): unknown {
     try {
-      const text = readFileSync(this.path, 'utf8');
+      const content = readFileSync(this.path);
+      this.known.note(crc32(content));
+      const text = content.toString();
       this.storedLength = text.length;
       return JSON.parse(text);
     } catch (error) {

@@ -10,8 +10,10 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
+import { crc32 } from 'node:zlib';
 import { hasErrorCode } from '../common/process_state';
 import { followUp } from './follow_up';
+import { KnownFile } from './known_file';
 
 interface Lines {
   /** The oldest first. */
@@ -25,8 +27,16 @@ export class LineFile {
   /** Up to the end of the last whole line. What stands behind it goes with the next one. */
   private wholeBytes = 0;
   private isThere = false;
+  /** By its whole lines. */
+  private readonly known: KnownFile;
 
-  constructor(readonly path: string) {}
+  constructor(readonly path: string) {
+    this.known = new KnownFile(path, () => {
+      const found = new LineFile(path);
+      found.read();
+      return found.known.checksum;
+    });
+  }
 
   get bytes(): number {
     return this.wholeBytes;
@@ -35,6 +45,10 @@ export class LineFile {
   /** Whether the disk holds anything of it, also what is of no use any more. */
   get exists(): boolean {
     return this.isThere;
+  }
+
+  isReplaced(): boolean {
+    return this.known.isReplaced();
   }
 
   read(): Lines {
@@ -57,6 +71,7 @@ export class LineFile {
       }
       start = end + 1;
     }
+    this.known.note(crc32(content.subarray(0, this.wholeBytes)));
     return lines;
   }
 
@@ -66,6 +81,7 @@ export class LineFile {
     mkdirSync(dirname(this.path), { recursive: true });
     const file = openSync(this.path, constants.O_RDWR | constants.O_CREAT, 0o600);
     this.isThere = true;
+    const checksum = crc32(line, this.wholeBytes > 0 ? this.known.checksum : 0);
     try {
       ftruncateSync(file, this.wholeBytes);
       for (let written = 0; written < line.length; ) {
@@ -79,6 +95,7 @@ export class LineFile {
     } finally {
       closeSync(file);
     }
+    this.known.note(checksum);
   }
 
   /** Never fails: what stays goes with the next record. */
@@ -87,6 +104,7 @@ export class LineFile {
     followUp(() => {
       rmSync(this.path, { force: true });
       this.isThere = false;
+      this.known.note(0);
     });
   }
 }
