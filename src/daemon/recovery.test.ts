@@ -17,7 +17,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { listOf, recordOf, recordsOf } from '../shared/api/json_record';
 import { DaemonClient } from './testing/daemon_client';
-import { canMountDisks, startDaemon } from './testing/start_daemon';
+import { canMountDisks, startDaemon, type TestDaemon } from './testing/start_daemon';
 
 const bundles = '/api/v1/extensions/bundles';
 const newFolder = () => mkdtempSync(join(tmpdir(), 'tessarin-daemon-'));
@@ -124,6 +124,34 @@ test('keeps an answer that could not be written down until it can', async () => 
   const { messages } = await client.call('GetSessionHistory', session);
   expect(listOf(messages).map((message) => recordOf(message).status)).toEqual(Array(4).fill('completed'));
   await daemon.stop();
+});
+
+test('keeps data that are copied in while it runs and tells of them once, and finds its files in another home', async () => {
+  const old = await startDaemon({ dataDir: newFolder() });
+  const saveAgent = (daemon: TestDaemon, id: string) =>
+    new DaemonClient(daemon).callRoute('/api/agents/save', { agent: { id, name: id } });
+  await saveAgent(old, 'ada');
+  await old.stop();
+  const running = await startDaemon({ dataDir: newFolder() });
+  cpSync(old.dataDir, running.dataDir, { recursive: true });
+  for (const id of ['bob', 'eve']) await saveAgent(running, id);
+  await new DaemonClient(running).call('CreateSession', { projectId: '__assistant__' });
+  const keptAs = join(running.dataDir, 'stand-in/agents.json.set-aside');
+  expect(readFileSync(keptAs, 'utf8')).toContain('"ada"');
+  const { endpoint, headers } = running;
+  const reports = await fetch(`${endpoint.daemonUrl}/api/v1/feedback/list`, { headers });
+  expect(await reports.json()).toMatchObject([{ problem: expect.stringContaining(keptAs) }]);
+  await running.stop();
+
+  cpSync(old.dataDir, running.dataDir, { recursive: true });
+  rmSync(old.dataDir, { recursive: true });
+  const moved = await startDaemon({ dataDir: running.dataDir });
+  const client = new DaemonClient(moved);
+  expect(await client.getRoute('/api/agents/get?agentId=ada')).toMatchObject({ agent: { id: 'ada' } });
+  expect(await client.call('GetProjects')).toMatchObject({
+    projects: [{ rootPath: join(moved.dataDir, 'projects/default') }],
+  });
+  await moved.stop();
 });
 
 test('loses nothing but the conversation whose history is damaged', async () => {

@@ -1,7 +1,8 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tidyGrowingFiles } from '../state/growing_file';
 import { SessionStore } from './session_store';
 
 test('a conversation keeps its latest part while its index is away, and nothing stays of a deleted one', async () => {
@@ -22,4 +23,31 @@ test('a conversation keeps its latest part while its index is away, and nothing 
     `${kept.sessionId}.json`,
   ]);
   rmSync(folder, { recursive: true });
+});
+
+test('a backup that was laid over an earlier one has each message and summary once, in their order', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sessions-'));
+  const backup = mkdtempSync(join(tmpdir(), 'backup-'));
+  const backUp = () => cpSync(folder, backup, { recursive: true });
+  const store = new SessionStore(folder);
+  const session = store.create('ada', 'Hall');
+  const say = (id: string, content = id) =>
+    store.append(session, {
+      id,
+      content,
+      turnId: 't',
+      role: 'user',
+      status: 'completed',
+      createdAtUnixMs: 1,
+    });
+  say('long', 'x'.repeat(20_000));
+  say('book');
+  const compaction = { createdAtUnixMs: 1, strategy: 's', focus: null, tokensBefore: 2, tokensAfter: 1 };
+  store.addCompaction(session, { ...compaction, id: 'summary', fromSeq: 1, summaryTokens: 1 });
+  backUp();
+  say('cancel');
+  tidyGrowingFiles(1000);
+  backUp();
+  expect(new SessionStore(backup).history(session)).toEqual(store.history(session));
+  for (const path of [folder, backup]) rmSync(path, { recursive: true });
 });

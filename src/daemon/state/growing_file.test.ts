@@ -1,10 +1,19 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isRecord } from '../../shared/api/json_record';
 import { GrowingFile, tidyDueFile, tidyGrowingFiles } from './growing_file';
+import { onReplacement } from './json_file';
 
 let folder: string;
 beforeEach(() => {
@@ -63,6 +72,30 @@ test('makes no change twice when it ends between the document and the removal of
   writeFileSync(pathOf('words.changes.jsonl'), leftBehind);
   expect(open().value).toEqual([long, 'one']);
 });
+
+test.each([['words.json'], ['words.changes.jsonl'], ['words.json', 'words.changes.jsonl']])(
+  'goes on with what it has in memory, and keeps what others have put in the place of %s %s',
+  (...names) => {
+    const told: string[] = [];
+    onReplacement((keptAs) => told.push(keptAs));
+    const file = open();
+    for (const added of [long, 'one', '二']) file.change({ added });
+    // As cloud folders and backups do.
+    for (const name of ['words.json', 'words.changes.jsonl']) utimesSync(pathOf(name), 1, 1);
+    file.change({ added: 'three' });
+    expect([told, readFileSync(pathOf('words.changes.jsonl'), 'utf8').split('\n')]).toEqual([
+      [],
+      ['{"added":"one"}', '{"added":"二"}', '{"added":"three"}', ''],
+    ]);
+
+    const other = '[]\n';
+    for (const name of names) writeFileSync(pathOf(name), other);
+    for (const added of ['four', 'five']) file.change({ added });
+    expect(open().value).toEqual([long, 'one', '二', 'three', 'four', 'five']);
+    expect(told).toEqual([pathOf(`${names[0]}.set-aside`)]);
+    for (const name of names) expect(readFileSync(pathOf(`${name}.set-aside`), 'utf8')).toBe(other);
+  },
+);
 
 test('names changes that are damaged, or goes on with the others where it can', () => {
   const file = open();

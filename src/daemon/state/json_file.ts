@@ -60,10 +60,11 @@ export class JsonFile<Value> {
   /** Answers where the document is kept that somebody else had put there meanwhile. */
   protected write(value: Value, text: string): string | undefined {
     const keptAs = this.known.isReplaced() ? keepReplacement(this.path) : undefined;
-    replaceFile(this.path, text);
+    const content = Buffer.from(text);
+    replaceFile(this.path, content);
     this.storedLength = text.length;
     this.current = value;
-    this.known.note(crc32(text));
+    this.known.note(crc32(content));
     return keptAs;
   }
 

@@ -33,8 +33,8 @@ export class KnownFile {
 
 function stampOf(path: string): string | undefined {
   try {
-    const { size, mtimeMs } = statSync(path);
-    return `${size} ${mtimeMs}`;
+    const stats = statSync(path, { throwIfNoEntry: false });
+    return stats && `${stats.size} ${stats.mtimeMs}`;
   } catch {
     return undefined;
   }
