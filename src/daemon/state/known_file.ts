@@ -3,20 +3,20 @@ import { copyFileSync, existsSync, linkSync, rmSync, statSync } from 'node:fs';
 /** Tells whether a file still holds what the daemon has last read or written there. */
 export class KnownFile {
   private stamp: string | undefined;
-  private known = 0;
+  private known: number | undefined;
 
   constructor(
     private readonly path: string,
     /** Of what the file holds by now. */
-    private readonly readChecksum: () => number,
+    private readonly readChecksum: () => number | undefined,
   ) {}
 
-  get checksum(): number {
+  get checksum(): number | undefined {
     return this.known;
   }
 
-  /** To be called after each reading and writing. */
-  note(checksum: number): void {
+  /** To be called after each reading, writing and removal. */
+  note(checksum?: number): void {
     this.known = checksum;
     this.stamp = stampOf(this.path);
   }

@@ -81,7 +81,7 @@ export class LineFile {
     mkdirSync(dirname(this.path), { recursive: true });
     const file = openSync(this.path, constants.O_RDWR | constants.O_CREAT, 0o600);
     this.isThere = true;
-    const checksum = crc32(line, this.wholeBytes > 0 ? this.known.checksum : 0);
+    const checksum = crc32(line, this.wholeBytes > 0 ? this.known.checksum : undefined);
     try {
       ftruncateSync(file, this.wholeBytes);
       for (let written = 0; written < line.length; ) {
@@ -104,7 +104,7 @@ export class LineFile {
     followUp(() => {
       rmSync(this.path, { force: true });
       this.isThere = false;
-      this.known.note(0);
+      this.known.note();
     });
   }
 }
