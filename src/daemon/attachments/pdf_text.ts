@@ -9,12 +9,23 @@ const LOOKALIKES = /[\u2e80-\u2fdf\ufb00-\ufb06]/g;
 export const isPdf = ({ name, mime_type: type }: { name: string; mime_type: string }): boolean =>
   type === 'application/pdf' || /\.pdf$/i.test(name);
 
+/** The library asks for a table when a document needs one. They are large, too. */
+class CharacterTables {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const { readCharacterTable } = await import('./character_tables');
+    return readCharacterTable(filename);
+  }
+}
+
 async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<DocumentText> {
   // The library is large, and most starts of the daemon never need it. Its versions after 1.7 need Node 22.
   const { getDocumentProxy } = await import('unpdf');
   let document: Awaited<ReturnType<typeof getDocumentProxy>>;
   try {
-    document = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 });
+    document = await getDocumentProxy(new Uint8Array(bytes), {
+      verbosity: 0,
+      BinaryDataFactory: CharacterTables,
+    });
   } catch {
     return { text: '', pages: 0 };
   }

@@ -111,14 +111,17 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
   });
 });
 
+/** The Chinese font is only named, as in many invoices. */
 const pdfOf = (content: string) =>
   `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
-3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/C 5 0 R>>>>>> endobj
 4 0 obj <</Length ${content.length}>> stream
 ${content}
 endstream endobj
+5 0 obj <</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[6 0 R]>> endobj
+6 0 obj <</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>/FontDescriptor<</FontName/STSong-Light>>>> endobj
 trailer <</Root 1 0 R>>`;
 
 test('of several pictures only the one that a service refuses is left out, and the answer says so', async () => {
@@ -224,7 +227,10 @@ test.each([
 
 test('a PDF reaches services that take it as it is, and others as its text', async () => {
   const session = await openSession();
-  const files = { 'page.pdf': 'BT /F 9 Tf (Marzipan) Tj ET', 'scan.pdf': '0 0 9 9 re f' };
+  const files = {
+    'page.pdf': 'BT /F 9 Tf (Marzipan) Tj /C 9 Tf <53d17968> Tj ET',
+    'scan.pdf': '0 0 9 9 re f',
+  };
   const attachmentIds = await Promise.all(
     Object.entries(files).map(([name, content]) =>
       upload(session, new File([pdfOf(content)], name, { type: 'application/pdf' })),
@@ -245,7 +251,7 @@ test('a PDF reaches services that take it as it is, and others as its text', asy
     const { body = {} } = at.requests.at(-1) ?? {};
     given.push(isPdf(body));
     if (!isPdf(body))
-      expect(JSON.stringify(body)).toMatch(/page\.pdf:\\n\\nMarzipan.*scan\.pdf holds pictures/);
+      expect(JSON.stringify(body)).toMatch(/page\.pdf:\\n\\nMarzipan发票.*scan\.pdf holds pictures/);
   }
   expect(given).toEqual([true, false, false]);
   await refusing.stop();
