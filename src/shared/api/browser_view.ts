@@ -102,6 +102,8 @@ export interface BrowserViewKeyInput {
   key: string;
   code: string;
   keyCode: number;
+  /** What an input method has written for it, in place of its own sign. */
+  text?: string;
   location: number;
   isRepeat: boolean;
   modifiers: number;

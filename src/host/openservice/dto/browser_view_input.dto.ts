@@ -15,6 +15,8 @@ function createReader(input: unknown) {
     action: record.action,
     number: (name: string) => take(finiteOrNull(record[name]), 0),
     text: (name: string) => take(textOrNull(record[name]), ''),
+    optionalText: (name: string) =>
+      record[name] === undefined ? undefined : take(textOrNull(record[name]), ''),
     flag: (name: string) => take(booleanOrNull(record[name]), false),
     finish: <Value>(value: Value): Value | undefined => (isSound ? value : undefined),
   };
@@ -28,7 +30,7 @@ export function readBrowserViewDisplay(input: unknown): BrowserViewDisplay | und
 
 /** Nothing for what no user could have done. */
 export function readBrowserViewInput(input: unknown): BrowserViewInput | undefined {
-  const { kind, action, number, text, flag, finish } = createReader(input);
+  const { kind, action, number, text, optionalText, flag, finish } = createReader(input);
   switch (kind) {
     case 'pointer':
       if (action !== 'move' && action !== 'down' && action !== 'up') return undefined;
@@ -50,6 +52,7 @@ export function readBrowserViewInput(input: unknown): BrowserViewInput | undefin
         key: text('key'),
         code: text('code'),
         keyCode: number('keyCode'),
+        text: optionalText('text'),
         location: number('location'),
         isRepeat: flag('isRepeat'),
         modifiers: number('modifiers'),

@@ -116,24 +116,43 @@ export function followKeys(
   const ending = new AbortController();
   const options = { signal: ending.signal };
   const heldCodes = new Set<string>();
+  /** The latest key, until it is known what it writes: an input method may make another sign of it. */
+  let awaited: KeyboardEvent | undefined;
 
-  function press(action: 'down' | 'up', event: KeyboardEvent): void {
+  function press(action: 'down' | 'up', event: KeyboardEvent, text?: string): void {
+    awaited = undefined;
     // Input methods and accent keys make a text of their keys, and only that is sent.
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
     // By these a Mac hides the application, has it fill the screen and offers signs.
     if (isMac && event.metaKey && (event.ctrlKey ? /^[f ]$/i : /^h$/i).test(event.key)) return;
-    event.preventDefault();
     // The window's menu is within reach from every page.
     if (event.key !== 'F10') event.stopPropagation();
     const { key, code, keyCode, location, repeat } = event;
     // The key for further letters looks like Control and Alt on some systems.
     const modifiers = event.getModifierState('AltGraph') ? 0 : modifiersOf(event);
+    // Shortcuts write nothing, nor does here what another field has handed on.
+    if (action === 'down' && key.length === 1 && modifiers % 8 === 0 && event.isTrusted && !text) {
+      awaited = event;
+      return;
+    }
+    // What an input method writes right behind these, without another key, would be kept from the field, too.
+    if (key !== 'Shift' && key !== 'AltGraph') event.preventDefault();
     if (action === 'down') heldCodes.add(code);
     else if (!heldCodes.delete(code)) return;
-    send({ kind: 'key', action, key, code, keyCode, location, isRepeat: repeat, modifiers });
+    send({ kind: 'key', action, key, code, keyCode, text, location, isRepeat: repeat, modifiers });
   }
 
   field.addEventListener('keydown', (event) => press('down', event), options);
+  field.addEventListener(
+    'keypress',
+    (event) => {
+      if (!awaited) return;
+      event.preventDefault();
+      // Not every system tells it in `key`.
+      press('down', awaited, String.fromCharCode(event.charCode));
+    },
+    options,
+  );
   field.addEventListener('keyup', (event) => press('up', event), options);
   field.addEventListener(
     'compositionupdate',

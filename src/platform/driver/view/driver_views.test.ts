@@ -339,9 +339,9 @@ it('draws a page in a window and takes what the user does to it', async () => {
   })();
   await eventually(() => sizes.at(-1)).toBe('800x600');
 
-  const press = (key: string, code: string, keyCode: number, modifiers = 0) => {
+  const press = (key: string, code: string, keyCode: number, modifiers = 0, text?: string) => {
     for (const action of ['down', 'up'] as const)
-      send({ kind: 'key', action, key, code, keyCode, location: 0, isRepeat: false, modifiers });
+      send({ kind: 'key', action, key, code, keyCode, text, location: 0, isRepeat: false, modifiers });
   };
   const point = (x: number, y: number) => {
     const place = { kind: 'pointer', x, y, button: 0, clickCount: 1, modifiers: 0 } as const;
@@ -359,9 +359,9 @@ it('draws a page in a window and takes what the user does to it', async () => {
   await eventually(() => platform.desktop.clipboard.readText()).toBe('copied');
   await platform.desktop.clipboard.writeText('pasted');
   press('v', 'KeyV', 86, 2);
-  press('!', 'Digit1', 49, 8);
+  press('!', 'Digit1', 49, 8, '！');
   send({ kind: 'text', text: '你好' });
-  await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
+  await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted！你好');
   await eventually(() => view.title).toBe('twocv!');
   const holdsThinker = () => {
     const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);

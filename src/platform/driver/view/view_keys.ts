@@ -7,6 +7,8 @@ export interface PressedKey {
   key: string;
   code: string;
   keyCode: number;
+  /** What it writes, if that isn't its own sign. */
+  text?: string;
 }
 
 const MODIFIER = { alt: 1, control: 2, meta: 4, shift: 8 };
@@ -144,10 +146,10 @@ export function findEditCommand(
   return MAC_COMMANDS[names.filter(Boolean).join('+')];
 }
 
-function textOf({ key }: PressedKey, modifiers: number): string | undefined {
+function textOf({ key, text = key }: PressedKey, modifiers: number): string | undefined {
   if (modifiers & (MODIFIER.control | MODIFIER.meta)) return undefined;
   if (key === 'Enter') return '\r';
-  return [...key].length === 1 ? key : undefined;
+  return [...key].length === 1 ? text : undefined;
 }
 
 export function toKeyEvent(
