@@ -1,5 +1,6 @@
 /// <reference types="vite/types/importMeta.d.ts" />
 
+// Those of the version that `unpdf` is made of.
 const tables = import.meta.glob<string>('/node_modules/pdfjs-dist/cmaps/*', {
   query: '?url&inline',
   import: 'default',
