@@ -20,8 +20,13 @@ function readPackages(file) {
   }
 }
 
+/** Some are there for one kind of computer each, and the folder may have come from another one. */
+const areForThisSystem = ({ os, cpu }) =>
+  (!os || os.includes(process.platform)) && (!cpu || cpu.includes(process.arch));
+
 function arePackagesCurrent() {
   const installed = readPackages('node_modules/.package-lock.json');
+  if (!Object.values(installed).every(areForThisSystem)) return false;
   return Object.entries(readPackages('package-lock.json')).every(
     ([path, { version, optional }]) =>
       path === '' || installed[path]?.version === version || (optional && !installed[path]),
