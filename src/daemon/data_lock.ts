@@ -1,4 +1,4 @@
-import { linkSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { constants, copyFileSync, linkSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { isRecord } from '../shared/api/json_record';
@@ -55,8 +55,18 @@ const listLocks = (folder: string): number[] =>
     })
     .sort((left, right) => right - left);
 
+const copyToFree = (from: string, to: string) => copyFileSync(from, to, constants.COPYFILE_EXCL);
+
+async function hasOtherOwner(folder: string, path: string): Promise<boolean> {
+  const others = listLocks(folder)
+    .map((number) => pathOf(folder, number))
+    .flatMap((other) => (other === path ? [] : (readOwner(other) ?? [])));
+  return (await Promise.all(others.map(isAlive))).includes(true);
+}
+
 /** Takes the folder for this process; answers what gives it back. */
 export async function lockFolder(folder: string, port: number): Promise<() => void> {
+  let place: typeof copyToFree = linkSync;
   const own = join(folder, `lock.${process.pid}.tmp`);
   writeFileSync(own, JSON.stringify({ pid: process.pid, port } satisfies Owner));
   try {
@@ -74,10 +84,18 @@ export async function lockFolder(folder: string, port: number): Promise<() => vo
       const path = pathOf(folder, latest + 1);
       try {
         // Unlike a write, a link appears with its whole content, and fails when the name is taken.
-        linkSync(own, path);
+        place(own, path);
       } catch (error) {
         if (hasErrorCode(error, 'EEXIST')) continue;
-        throw error;
+        if (place === copyToFree) throw error;
+        // USB sticks and some network folders know no links.
+        place = copyToFree;
+        continue;
+      }
+      // A copy is empty for a moment, in which others pass it by. Of two who look around now, one at least sees the other.
+      if (place === copyToFree && (await hasOtherOwner(folder, path))) {
+        rmSync(path, { force: true });
+        continue;
       }
       // The latest one stays: it keeps its number from whoever has seen no later one yet.
       for (const number of older) rmSync(pathOf(folder, number), { force: true });
