@@ -97,6 +97,18 @@ describe('the presets', () => {
     expect(readFileSync(file, 'utf8')).toBe(before);
   });
 
+  it('ask for a password again that another computer’s keychain has sealed', () => {
+    service.upsertPreset({ ...office, password: 'secret' });
+    const unseal = () => {
+      throw new Error('Unsupported state or unable to authenticate data');
+    };
+    const elsewhere = new BrowserProxyService({
+      storage: new BrowserProxyStorage(folder, {}),
+      cipher: createKeychainCipher({ ...fakeSealer, unseal }),
+    });
+    expect(() => elsewhere.resolveProxy('o')).toThrow('[PROXY_CRYPTO_INVALID] 代理密码需要重新输入');
+  });
+
   it.each([
     [{ name: ' ' }, '代理预设名称不能为空'],
     [{ scheme: 'ftp' }, "不支持的代理协议 'ftp'"],

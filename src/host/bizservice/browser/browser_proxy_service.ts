@@ -7,6 +7,7 @@ import type {
   BrowserProxySettings,
 } from '../../../shared/api/browser_records';
 import type { BrowserProxyInfo } from '../../../shared/api/browser_tabs';
+import { messageOf } from '../../../shared/api/failure';
 import {
   type BrowserProxyStorage,
   findProxyScheme,
@@ -158,7 +159,7 @@ export class BrowserProxyService {
     const { id, name, passwordCiphertext, bypassRules } = preset;
     if (passwordCiphertext && !this.options.cipher.isAvailable())
       throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().cannotUnseal}`);
-    const password = passwordCiphertext && this.options.cipher.decrypt(passwordCiphertext);
+    const password = passwordCiphertext && this.unseal(passwordCiphertext);
     const label = `${name} (${formatRedactedProxyEndpoint(preset)})`;
     const identity = { mode: 'preset', label, presetId: id, presetName: name } as const;
     return this.resolveEndpoint(preset, password, identity, bypassRules);
@@ -198,6 +199,16 @@ export class BrowserProxyService {
     if (!this.options.cipher.isAvailable())
       throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().cannotSeal}`);
     return this.options.cipher.encrypt(password);
+  }
+
+  private unseal(passwordCiphertext: string): string {
+    try {
+      return this.options.cipher.decrypt(passwordCiphertext);
+    } catch (error) {
+      if (messageOf(error).startsWith('[PROXY_')) throw error;
+      // Another key has sealed it: the presets were copied from another computer, or the keychain is a new one.
+      throw new Error(`[PROXY_CRYPTO_INVALID] ${proxyTexts().foreignPassword}`);
+    }
   }
 }
 

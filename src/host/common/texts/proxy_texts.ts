@@ -24,6 +24,7 @@ export const proxyTexts = createHostTexts({
     keychainCannotSeal: '系统钥匙串加密不可用，拒绝以明文保存代理密码',
     keychainCannotUnseal: '系统钥匙串解密不可用',
     damagedPassword: '代理密码密文格式无效',
+    foreignPassword: '代理密码需要重新输入：保存的密码无法在这台电脑上解密',
   },
   'en-US': {
     direct: 'Direct',
@@ -49,5 +50,7 @@ export const proxyTexts = createHostTexts({
     keychainCannotSeal: 'The system’s keychain can’t encrypt, and passwords are not saved in the clear',
     keychainCannotUnseal: 'The system’s keychain can’t decrypt',
     damagedPassword: 'The saved password of the proxy is damaged',
+    foreignPassword:
+      'The proxy’s password has to be entered again: the saved one can’t be decrypted on this computer',
   },
 });
