@@ -3,6 +3,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { ATTACHMENT_DIALOG_EXTENSIONS } from '../../shared/api/attachment_budget';
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isSilent, noAnswer } from '../common/answering_folder';
 import { toRefusal } from '../common/refusal';
 import { asWritten } from '../common/written_path';
 import { noSuchFile, readContained } from '../projects/contained_files';
@@ -109,7 +110,8 @@ export function keepMentionedFiles(
   folders: ProjectFolders,
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
-  const roots = rootsOf(folders);
+  const [away] = rootsOf(folders).filter(isSilent);
+  const roots = rootsOf(folders).filter((root) => !isSilent(root));
   const disk = { readNames: readOnce(readNames), isFile: readOnce(isFile) };
   const attached = new Map(
     message.attachmentIds.map((id) => [attachments.require(sessionId, id).content_hash, id]),
@@ -133,7 +135,7 @@ export function keepMentionedFiles(
     }
     try {
       const root = roots.find((folder) => found && isFile(resolve(folder, found)));
-      if (root === undefined) throw noSuchFile(path);
+      if (root === undefined) throw away === undefined ? noSuchFile(path) : noAnswer(away);
       const bytes = readContained(root, path, MOST_BYTES);
       const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const };
       const known = attached.get(createHash('sha256').update(bytes).digest('hex'));

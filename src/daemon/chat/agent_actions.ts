@@ -265,7 +265,7 @@ export class AgentActions {
     return outcome;
   }
 
-  private async unlessStopped<Value>(value: Promise<Value>): Promise<Value> {
+  async unlessStopped<Value>(value: Promise<Value>): Promise<Value> {
     const { signal } = this.turn;
     let giveUp = (): void => undefined;
     const stopped = new Promise<never>((_resolve, reject) => {

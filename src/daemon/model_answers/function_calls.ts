@@ -61,6 +61,7 @@ export class FunctionCalls {
     try {
       if (!wanted)
         throw new Refusal('not_found', { zh: `没有工具 ${name}。`, en: `There is no function ${name}.` });
+      if (wanted.getReady) await this.actions.unlessStopped(wanted.getReady(daemon, turn.session));
       const declared = pickDeclared(wanted, input);
       input = wanted.readInput?.(daemon, turn.session, declared) ?? declared;
       plan = this.plan(wanted, input, language);

@@ -40,6 +40,8 @@ interface OfferedFunction<Parts> extends FunctionOffer {
   toolName: string;
   /** Whether the models that answer in this session are told of it. */
   isOffered: (daemon: Parts, session: SessionRecord, leftOut: LeftOut) => boolean;
+  /** To be awaited before anything else is asked of the function; refuses what isn't possible now. */
+  getReady?: (daemon: Parts, session: SessionRecord) => Promise<void>;
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
   /** Several calls in one answer run side by side, while others wait for each other. */

@@ -1,5 +1,6 @@
 import { basename, dirname } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
+import { requireAnswer } from '../common/answering_folder';
 import {
   optionalBoolean,
   optionalName,
@@ -33,8 +34,10 @@ function requestedProject(daemon: Parts, request: JsonRecord): ProjectRecord {
 export const projectMethods: MethodTable<Parts> = {
   GetProjects: (daemon) => ({ projects: daemon.projects.list() }),
 
-  RegisterProject(daemon, request) {
-    const project = daemon.projects.register(requiredText(request, 'path'), optionalName(request, 'name'));
+  async RegisterProject(daemon, request) {
+    const path = requiredText(request, 'path');
+    await requireAnswer(path);
+    const project = daemon.projects.register(path, optionalName(request, 'name'));
     return announced(daemon, project, 'registered');
   },
 
@@ -51,8 +54,9 @@ export const projectMethods: MethodTable<Parts> = {
     return { success: true, projectId: project.id };
   },
 
-  AssociateDirectory(daemon, request) {
+  async AssociateDirectory(daemon, request) {
     const path = requiredText(request, 'path');
+    await requireAnswer(path);
     const project = daemon.projects.link(requestedProject(daemon, request), {
       path,
       name: optionalName(request, 'name') ?? basename(path),

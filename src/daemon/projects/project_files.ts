@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
 import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
+import { requireAnswer } from '../common/answering_folder';
 import { isInside } from '../common/contained_path';
 import { readEntries } from '../common/folder_entries';
 import { findFolder, findOwnData, ownData } from '../common/own_data';
@@ -65,6 +66,7 @@ const leadsOut = () =>
  */
 export async function findProjectFile(project: ProjectFolders, path: string): Promise<string> {
   const roots = rootsOf(project);
+  await requireAnswer(...roots);
   const realRoots = await Promise.all(roots.map((root) => realpath(root).catch(() => root)));
   const places = roots
     .map((root) => resolve(root, path))
@@ -106,7 +108,9 @@ export async function listProjectFiles(
   const found: string[] = [];
   const wanted = query?.normalize().toLowerCase() ?? '';
   const isOwn = findOwnData();
-  for (const root of rootsOf(project)) {
+  const roots = rootsOf(project);
+  await requireAnswer(...roots);
+  for (const root of roots) {
     const place = resolve(root, subpath ?? '.');
     const realRoot = isInside(place, root) && findFolder(root);
     const start = realRoot && findFolder(place);

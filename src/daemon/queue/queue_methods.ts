@@ -15,6 +15,7 @@ interface Parts extends SessionModelServices {
   sessions: SessionStore;
   attachments: AttachmentStore;
   queues: QueueService;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
 }
 
 function requiredContent(request: JsonRecord): string {
@@ -26,8 +27,9 @@ function requiredContent(request: JsonRecord): string {
 export const queueMethods: MethodTable<Parts> = {
   GetQueueState: (daemon, request) => daemon.queues.state(requestedSession(daemon, request)),
 
-  EnqueueQueueItem(daemon, request) {
+  async EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);
+    await daemon.awaitNamedFolders(session.projectId, request.content);
     const parts = { ...request, content: request.contentParts };
     const message = readMessage(parts, request.content, session.sessionId, daemon.attachments);
     chooseSessionModel(daemon, session, request);

@@ -11,6 +11,7 @@ import type { AgentActions, Assignment } from '../chat/agent_actions';
 import type { ChatMessage } from '../chat/chat_message';
 import { type Answers, ChatService } from '../chat/chat_service';
 import type { Turn } from '../chat/turn';
+import { awaitFolders } from '../common/answering_folder';
 import { ExtensionRows } from '../extensions/extension_rows';
 import { ExtensionStore } from '../extensions/extension_store';
 import { FeedbackStore } from '../feedback/feedback_store';
@@ -19,7 +20,7 @@ import { ServiceCalls } from '../model_answers/service_calls';
 import type { ChosenModel } from '../models/choose_model';
 import { awaitFirstModels, chooseAwaited, followFirstModel } from '../models/first_model';
 import { ProjectEvents } from '../projects/project_events';
-import type { ProjectFolders } from '../projects/project_files';
+import { type ProjectFolders, rootsOf } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
 import { AwaitedModels } from '../providers/awaited_models';
 import { ModelWindows } from '../providers/model_windows';
@@ -233,6 +234,13 @@ export class Daemon {
     if (!post || !member) return null;
     const getAnswer = () => this.teamWork.assign(session, post.team, member, message, signal);
     return { recipient: member.agentId, getAnswer };
+  }
+
+  /** To be awaited before a message is taken: the files that it may name are read at once. */
+  async awaitNamedFolders(projectId: string, text: unknown): Promise<void> {
+    if (!String(text).includes('@')) return;
+    if (this.canOwnSessions(projectId) || this.teams.find(projectId))
+      await awaitFolders(rootsOf(this.foldersOf(projectId)));
   }
 
   /** Nobody has chosen the files that a webhook or the material of a reflection names. */

@@ -47,7 +47,7 @@ async function callService(
   const stream = rpcStreams.get(name);
   if (stream) {
     const body = parseEnvelope(await readBody(request));
-    stream(daemon, body, () => new ConnectStream(response));
+    await stream(daemon, body, () => new ConnectStream(response));
     return STREAMED;
   }
   const method = rpcMethods.get(name);

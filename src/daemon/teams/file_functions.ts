@@ -4,6 +4,7 @@ import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import type { FileChange } from '../../shared/api/sessions/types';
 import { type DecodedText, decodeText } from '../../shared/text_decoding';
+import { requireAnswer } from '../common/answering_folder';
 import type { Wording } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
@@ -30,6 +31,11 @@ const MOST_BYTES = 20 * 1024 * 1024;
 
 const isOffered: FileFunction['isOffered'] = (daemon, session) =>
   daemon.teamWork.postOf(session)?.isAtWork === true;
+
+const getReady = async (daemon: GroupParts, session: SessionRecord): Promise<void> => {
+  const post = daemon.teamWork.postOf(session);
+  if (post) await requireAnswer(post.team.assetFolder);
+};
 
 function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
   const post = daemon.teamWork.postOf(session);
@@ -167,7 +173,8 @@ function proposeWriting(
     },
     ...(isForPrograms(findPlace(askedTeam.assetFolder, '.'), place) && { lasts: 'program' }),
     describe: () => ({ fileChange: describeChange(askedTeam, { name, place, content }) }),
-    run() {
+    async run() {
+      await getReady(daemon, session);
       const team = teamOf(daemon, session);
       // Programs that keep folders in step with others mark files without changing them.
       const hasSameText = () => known !== null && findText(team, name)?.text === known.text;
@@ -201,6 +208,7 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    getReady,
     async run(daemon, session, input) {
       const { assetFolder } = teamOf(daemon, session);
       const name = optionalText(input, 'path') ?? '.';
@@ -229,6 +237,7 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    getReady,
     run(daemon, session, input) {
       const text = readText(teamOf(daemon, session), requiredText(input, 'path'));
       return cutLines(text, optionalNumber(input, 'firstLine') ?? 1);
@@ -246,6 +255,7 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    getReady,
     readInput: readPath,
     propose(daemon, session, input) {
       const content = requireContent(input, 'content');
@@ -270,6 +280,7 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
+    getReady,
     readInput: readPath,
     propose(daemon, session, input) {
       const name = requiredText(input, 'path');

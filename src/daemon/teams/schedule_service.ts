@@ -23,6 +23,7 @@ interface Parts extends TurnParts, RunConversationParts {
   teams: TeamStore;
   teamSessions: TeamSessions;
   unwritten: Unwritten;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
 }
 
 /** A run's results stand in its conversation alone, and somebody may have been away for a month. */
@@ -120,7 +121,7 @@ export class ScheduleService {
     if (this.daemon.teams.find(schedule.teamId)?.enabled === false) return;
     const unfinished = this.runs.list(schedule.id).find((run) => this.isUnderWay(run));
     if (unfinished) this.noteSkipped(unfinished);
-    else this.run(schedule, 'timer');
+    else void this.run(schedule, 'timer');
   }
 
   /** The record alone doesn't tell: its end may not have been written down, as on a full disk. */
@@ -145,7 +146,8 @@ export class ScheduleService {
     this.runs.putAll([skipped]);
   }
 
-  run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): ScheduleRun {
+  async run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): Promise<ScheduleRun> {
+    await this.daemon.awaitNamedFolders(schedule.teamId, schedule.promptTemplate);
     const run: StoredRun = {
       id: newId('run'),
       jobId: schedule.id,

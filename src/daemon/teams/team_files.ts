@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { requireAnswer } from '../common/answering_folder';
 import { isInside } from '../common/contained_path';
 import { readEntries } from '../common/folder_entries';
 import { findOwnData, holdsOwnData, ownData } from '../common/own_data';
@@ -94,6 +95,7 @@ export class TeamFiles {
   }
 
   private async root(): Promise<string> {
+    await requireAnswer(this.team.assetFolder);
     requireFolder(this.team);
     return realpath(this.team.assetFolder);
   }

@@ -72,8 +72,8 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     return { ok: true };
   },
 
-  'POST /api/v1/teams/schedules/trigger': (daemon, request) => ({
-    run: daemon.schedules.run(scheduleOf(daemon, request), 'manual'),
+  'POST /api/v1/teams/schedules/trigger': async (daemon, request) => ({
+    run: await daemon.schedules.run(scheduleOf(daemon, request), 'manual'),
   }),
 
   'GET /api/v1/teams/schedules/runs': (daemon, request) => ({

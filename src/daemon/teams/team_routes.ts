@@ -6,6 +6,7 @@ import { modelTargetOf } from '../agents/agent_model';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { readMessage } from '../chat/chat_message';
 import { startTurn } from '../chat/start_turn';
+import { requireAnswer } from '../common/answering_folder';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import {
@@ -28,6 +29,7 @@ interface Parts extends ConnectorParts, RemovedTeamParts {
   attachments: AttachmentStore;
   projectEvents: ProjectEvents;
   spaces: SpaceStore;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
 }
 
 export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): StoredTeam =>
@@ -72,13 +74,14 @@ function update(daemon: Parts, request: JsonRecord): StoredTeam {
 }
 
 /** Into the member's running turn, or behind it, or as the beginning of a new one. */
-function sendMessage(daemon: Parts, request: JsonRecord): TeamMessageAnswer & JsonRecord {
+async function sendMessage(daemon: Parts, request: JsonRecord): Promise<TeamMessageAnswer & JsonRecord> {
   const team = teamOf(daemon, request);
   refuseWhileDisabled(team);
   const member = memberOf(daemon, team, request);
   const mode = oneOf(request, 'mode', ['steer', 'queue']);
   const session = daemon.teamSessions.conversationOf(team, member);
   const { sessionId } = session;
+  await daemon.awaitNamedFolders(session.projectId, request.message);
   const attachments: unknown[] = Array.isArray(request.attachments) ? request.attachments : [];
   const attachmentIds = attachments.map((attachment) => requiredText(recordOf(attachment), 'attachmentId'));
   const message = readMessage({ attachmentIds }, request.message, sessionId, daemon.attachments);
@@ -103,18 +106,22 @@ export const teamRoutes: RecordRouteTable<Parts> = {
 
   'GET /api/v1/teams/get': (daemon, request) => describe(daemon, teamOf(daemon, request)),
 
-  'POST /api/v1/teams/create'(daemon, request) {
+  async 'POST /api/v1/teams/create'(daemon, request) {
+    const assetFolder = textOrEmpty(request.assetFolder);
+    await requireAnswer(assetFolder);
     const team = daemon.teams.create({
       spaceId: daemon.spaces.require(optionalText(request, 'spaceId')).id,
       title: requiredName(request, 'title'),
       description: textOrEmpty(request.description),
-      assetFolder: textOrUndefined(request.assetFolder) ?? '',
+      assetFolder,
       members: [],
     });
     return announced(daemon, team, 'team.created');
   },
 
   async 'POST /api/v1/teams/update'(daemon, request) {
+    const { assetFolder } = request;
+    if (typeof assetFolder === 'string') await requireAnswer(assetFolder);
     const team = update(daemon, request);
     if (!team.enabled) await daemon.teamSessions.stopWork(team);
     else if (optionalBoolean(request, 'enabled')) {
@@ -125,14 +132,16 @@ export const teamRoutes: RecordRouteTable<Parts> = {
   },
 
   /** The posts come along, but not the agents: each of them has one post in a space. */
-  'POST /api/v1/teams/copy'(daemon, request) {
+  async 'POST /api/v1/teams/copy'(daemon, request) {
     const source = teamOf(daemon, request);
+    const assetFolder = textOrUndefined(request.assetFolder) || source.assetFolder;
+    await requireAnswer(assetFolder);
     const copy = daemon.teams.create({
       spaceId: source.spaceId,
       title:
         optionalName(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
       description: textOrUndefined(request.description) ?? source.description,
-      assetFolder: textOrUndefined(request.assetFolder) || source.assetFolder,
+      assetFolder,
       members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),
     });
     return announced(daemon, copy, 'team.created');

@@ -17,6 +17,7 @@ interface Parts extends TurnParts {
   sessions: SessionStore;
   teams: TeamStore;
   teamSessions: TeamSessions;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
 }
 
 /** The place of a session in a project group. */
@@ -101,6 +102,7 @@ export class TeamWork {
     const { agents, chats, sessions } = this.daemon;
     const agent = agents.require(member.agentId);
     const name = agent.name || member.title;
+    await this.daemon.awaitNamedFolders(member.agentId, message.text);
     // A member does one thing after the other.
     let latest = chats.latestTurn(conversation);
     while (latest?.isRunning) {

@@ -46,7 +46,9 @@ export const triggerMethods: MethodTable<Parts> = {
     return { success: true };
   },
 
-  RunTrigger: (daemon, request) => ({ trigger: daemon.triggers.run(requiredText(request, 'id')) }),
+  RunTrigger: async (daemon, request) => ({
+    trigger: await daemon.triggers.run(requiredText(request, 'id')),
+  }),
 };
 
 /** A record that the daemon keeps but doesn't act on: it opens no connection to the outside. */

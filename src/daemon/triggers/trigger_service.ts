@@ -23,6 +23,7 @@ interface Parts extends TurnParts {
   teams: { find(id: string): object | undefined };
   /** The conversation with the lead of a project group, and the lead's model; null where the id names no group. */
   findLeadConversation(id: string): TriggerTarget | null;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
 }
 
 interface TriggerTarget {
@@ -87,12 +88,15 @@ export class TriggerService {
 
   runDue(now: number): void {
     for (const trigger of this.triggers.items) {
-      if (isDue(trigger, now)) followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id, true));
+      if (!isDue(trigger, now)) continue;
+      followUp(() => void this.run(this.triggers.put(withNextTime(trigger)).id, true).catch(console.error));
     }
   }
 
   /** The reason that keeps a trigger from starting stands in its record, too: mostly nobody is there to be told. */
-  run(id: string, isTimed = false): StoredTrigger {
+  async run(id: string, isTimed = false): Promise<StoredTrigger> {
+    const { prompt, targetProjectId } = this.triggers.require(id);
+    await this.daemon.awaitNamedFolders(targetProjectId ?? ASSISTANT_PROJECT_ID, prompt);
     const trigger = this.triggers.require(id);
     try {
       this.send(trigger, isTimed);

@@ -14,7 +14,7 @@ export type StreamMethod<Parts = unknown> = (
   daemon: Parts,
   request: JsonRecord,
   open: () => ConnectStream,
-) => void;
+) => void | Promise<void>;
 export type StreamTable<Parts = unknown> = Readonly<Record<string, StreamMethod<Parts>>>;
 
 export interface HttpCall {
