@@ -1,5 +1,6 @@
 import { statfs } from 'node:fs/promises';
 import { Worker } from 'node:worker_threads';
+import { daemonFailures } from '../../shared/api/failure';
 import { Refusal } from './refusal';
 
 /** A disk that sleeps needs up to ten seconds. */
@@ -37,10 +38,11 @@ function ask(folder: string): Promise<void> {
 export const isSilent = (folder: string): boolean => silent.has(folder);
 
 export const noAnswer = (folder: string) =>
-  new Refusal('failed_precondition', {
-    zh: `文件夹没有响应：${folder}`,
-    en: `The folder doesn’t answer: ${folder}`,
-  });
+  new Refusal(
+    'failed_precondition',
+    { zh: `文件夹没有响应：${folder}`, en: `The folder doesn’t answer: ${folder}` },
+    daemonFailures.folderSilent,
+  );
 
 /** Waits until the folders have answered, or for as long as a disk may need. */
 export async function awaitFolders(folders: readonly string[]): Promise<void> {

@@ -45,6 +45,7 @@ export const daemonFailures = {
   folderNotAbsolute: 'ASSET_FOLDER_NOT_ABSOLUTE',
   folderMissing: 'ASSET_FOLDER_MISSING',
   folderUnavailable: 'ASSET_FOLDER_UNAVAILABLE',
+  folderSilent: 'FOLDER_NOT_ANSWERING',
   versionConflict: 'CONFLICT',
 } as const;
 

@@ -1,4 +1,5 @@
 import { map, readonlyType } from 'nanostores';
+import { daemonFailures, failureDetails } from '../../../shared/api/failure';
 import { MAX_TEAM_UPLOAD_FILE_BYTES, type TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import type { Team } from '../../../shared/api/team_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
@@ -308,7 +309,9 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   }
 
   /** Answers whether the listing has failed because there is no folder, and shows it. */
-  async function findFolderGone(): Promise<boolean> {
+  async function findFolderGone(failure: unknown): Promise<boolean> {
+    // Whoever asks there, too, would wait for its server.
+    if (failureDetails(failure).code === daemonFailures.folderSilent) return false;
     const folder = rootFolder();
     const isFolderGone = folder !== '' && !(await client.isDirectory(folder).catch(() => true));
     if (isFolderGone) {
@@ -362,7 +365,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       followSelection();
     } catch (error) {
       // A later listing has told more.
-      if (ownLoad <= shownLoad || (await findFolderGone())) return;
+      if (ownLoad <= shownLoad || (await findFolderGone(error))) return;
       repeats.noteFailure();
       unreadError = describeReadFailure({ zh: '文件列表', en: 'the files' }, error);
       change({ error: unreadError, notice: '' });
