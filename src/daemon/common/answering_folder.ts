@@ -46,12 +46,14 @@ export const noAnswer = (folder: string) =>
 
 /** Waits until the folders have answered, or for as long as a disk may need. */
 export async function awaitFolders(folders: readonly string[]): Promise<void> {
-  await Promise.all(folders.map((folder) => asked.get(folder) ?? ask(folder)));
+  // One after the other: many at once would take threads of their own.
+  for (const folder of folders) await (asked.get(folder) ?? ask(folder));
 }
 
 /** To be awaited before anything reads in folders that the user has chosen: they may lie on a server that is away. */
 export async function requireAnswer(...folders: readonly string[]): Promise<void> {
-  await awaitFolders(folders);
-  const [away] = folders.filter(isSilent);
-  if (away !== undefined) throw noAnswer(away);
+  for (const folder of folders) {
+    await awaitFolders([folder]);
+    if (isSilent(folder)) throw noAnswer(folder);
+  }
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { Failure } from '../../../shared/api/failure';
+import { daemonFailures, Failure } from '../../../shared/api/failure';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
 import { createFilesStore, type FilesStore, type FilesSurroundings } from './files_store';
@@ -17,7 +17,7 @@ const makeEntry = (path: string, fields: Partial<TeamWorkspaceEntry> = {}): Team
 let entries: TeamWorkspaceEntry[];
 let store: FilesStore;
 /** Whether the shared folder can be read, and else whether it is there. */
-let folder: 'listed' | 'locked' | 'gone';
+let folder: 'listed' | 'locked' | 'gone' | 'silent';
 /** Folders that a list of more than themselves has no room for. */
 let leftOut: string[];
 let uploads: { dirPath: string; names: string[] }[];
@@ -26,6 +26,7 @@ const storage = createMemoryPageStorage();
 
 const client = {
   async listTeamWorkspaceFiles({ subpath = '', query = '' }) {
+    if (folder === 'silent') throw new Failure(folder, { code: daemonFailures.folderSilent });
     if (folder !== 'listed') throw new Error(folder);
     const isBelow = ({ path }: TeamWorkspaceEntry) => path.startsWith(subpath && `${subpath}/`);
     const listed = entries.filter((entry) => isBelow(entry) && entry.path.includes(query));
@@ -57,7 +58,10 @@ const client = {
     entries = entries.filter((entry) => entry.path !== path);
     return {};
   },
-  isDirectory: async (path) => folder !== 'gone' && !path.startsWith('/dropped/file'),
+  isDirectory: async (path) =>
+    folder === 'silent'
+      ? new Promise<never>(() => {})
+      : folder !== 'gone' && !path.startsWith('/dropped/file'),
   getPathForDroppedFile: ({ name }) => `/dropped/${name.includes('.') ? 'file' : 'folder'}`,
   revealInFinder: async () => false,
   openPluginRendererWindow: async () => false,
@@ -119,6 +123,8 @@ it('tells a folder that has gone from one that cannot be read, and from an empty
   };
   folder = 'locked';
   expect(await shown()).toEqual([4, false, '文件列表读取失败：locked']);
+  folder = 'silent';
+  expect(await shown()).toEqual([4, false, '文件列表读取失败：silent']);
   folder = 'gone';
   expect(await shown()).toEqual([0, true, '']);
   folder = 'listed';
