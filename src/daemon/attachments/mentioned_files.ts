@@ -110,7 +110,7 @@ export function keepMentionedFiles(
   folders: ProjectFolders,
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
-  const [away] = rootsOf(folders).filter(isSilent);
+  const away = rootsOf(folders).find(isSilent);
   const roots = rootsOf(folders).filter((root) => !isSilent(root));
   const disk = { readNames: readOnce(readNames), isFile: readOnce(isFile) };
   const attached = new Map(
