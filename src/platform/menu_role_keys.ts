@@ -25,8 +25,9 @@ const KEYS: Partial<Record<MenuRole, RoleKeys>> = {
   reload: byApplication('R'),
   forceReload: byApplication('Shift+R'),
   resetZoom: byApplication('0', '0', 'Numpad0'),
-  zoomIn: byApplication('+', 'Equal', 'Shift+Equal', 'NumpadAdd'),
-  zoomOut: byApplication('-', 'Minus', 'NumpadSubtract'),
+  // By their signs. The places are for alphabets that have letters there.
+  zoomIn: byApplication('+', '+', 'Shift++', '=', 'Equal', 'Shift+Equal'),
+  zoomOut: byApplication('-', '-', 'Shift+_', 'Minus'),
   minimize: byApplication('M'),
   close: byApplication('W'),
 };

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'v
 import { openTestDesktop } from '../../../tests/test_desktop';
 import { Failure } from '../../shared/api/failure';
 import { CLOSING_EVENT } from '../../shared/api/window_records';
-import type { MenuRole } from '../app_port';
+import type { MenuItem, MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { chooseByFileField } from './page/file_field';
@@ -575,6 +575,33 @@ describe('a window', () => {
       await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
       return used.at(0);
     }).toBe(window);
+  });
+
+  it.each([
+    ['“+” in Sweden', '+', 'Minus', 0, 727],
+    ['“-” in Germany', '-', 'Slash', 0, 888],
+    ['“-” on the 6 in France', '-', 'Digit6', 0, 888],
+    ['Shift and “=” in America', '+', 'Equal', 8, 727],
+    ['Shift and “-” in America', '_', 'Minus', 8, 888],
+    ['“=” with letters in its place', 'ช', 'Equal', 0, 727],
+  ])('changes its zoom by %s, also over a tab’s picture', async (_name, key, code, shift, width) => {
+    const roles = (['zoomIn', 'zoomOut', 'resetZoom'] as const).map(
+      (role): MenuItem => ({ kind: 'role', role, label: '' }),
+    );
+    platform.app.setMenu(roles);
+    await window.page.runScript('"The page knows of its keys."');
+    const browser = await driveBrowser(window);
+    const modifiers = 2 + shift;
+    const pressed = { kind: 'key', action: 'down', key, code, modifiers } as const;
+    for (const press of [
+      () => browser.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code, modifiers }),
+      () => platform.views.sendInput(window, { ...pressed, keyCode: 0, location: 0, isRepeat: false }),
+    ]) {
+      await press();
+      await eventually(() => window.page.runScript('innerWidth')).toBe(width);
+      platform.app.useMenuItem({ kind: 'role', role: 'resetZoom', label: '' }, window);
+      await eventually(() => window.page.runScript('innerWidth')).toBe(800);
+    }
   });
 
   it('edits its texts and changes its zoom by the menu', async () => {

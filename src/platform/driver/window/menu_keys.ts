@@ -38,15 +38,16 @@ const MAC_BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'Y', 'Alt+U', 'Alt+B', 'Alt+P'
 
 /** Writes an accelerator such as "Ctrl+Shift+I" in the form in which pages report keys. */
 export function keysOf(accelerator: string): string {
-  const parts = accelerator.toLowerCase().split('+');
+  // The last "+" can be the key itself.
+  const parts = accelerator.toLowerCase().split(/\+(?=.)/);
   const modifiers = parts.slice(0, -1).map((name) => MODIFIERS[name] ?? name);
   return [...MODIFIER_ORDER.filter((name) => modifiers.includes(name)), parts.at(-1)].join('+');
 }
 
 /** The same for a key that was pressed in the picture of a view, where no page of ours sees it. */
 export function keysOfInput({ key, code, modifiers }: BrowserViewKeyInput): string {
-  // The letter on the key, whatever the modifiers or another alphabet make of it.
-  const name = /^[a-z0-9]$/i.test(key) ? key : code.replace(/^(Key|Digit)/, '');
+  // By the same rule as in `page_watch`.
+  const name = /^[a-z0-9+=_-]$/i.test(key) ? key : code.replace(/^(Key|Digit)/, '');
   const held = { ctrl: 2, meta: 4, alt: 1, shift: 8 };
   const pressed = Object.entries(held).filter(([, bit]) => modifiers & bit);
   return [...pressed.map(([modifier]) => modifier), name.toLowerCase()].join('+');
