@@ -144,6 +144,36 @@ it('ends with a click what an input method writes into the page', async () => {
   ).toEqual(['click', 'composition shi', 'text shi', 'click', 'z']);
 });
 
+it('scrolls the page with a finger, and presses with a tap', async () => {
+  await userEvent.type(element('browser-empty-address-input'), 'example.com{Enter}');
+  const frame = window.frameElement?.getBoundingClientRect();
+  const view = element('inapp-browser-view').element().getBoundingClientRect();
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ways: number[]) => {
+    const x = (frame?.left ?? 0) + view.left + 200;
+    const y = (frame?.top ?? 0) + view.top + 200;
+    return cdp().send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: ways.map((way) => ({ x, y: y - way })),
+    });
+  };
+  const readInputs = () => {
+    let turned = 0;
+    const pointed = (calls('sendInAppBrowserInput') as BrowserViewInput[]).flatMap((input) => {
+      if (input.kind === 'wheel') turned += input.deltaY;
+      return input.kind === 'pointer' ? `${input.action} ${input.x},${input.y} ${input.buttons}` : [];
+    });
+    return { turned, pointed: [...new Set(pointed)] };
+  };
+  const pointed = ['move 200,200 0', 'down 200,200 1', 'up 200,200 0'];
+  await touch('touchStart', 0);
+  await touch('touchEnd');
+  await expect.poll(readInputs).toEqual({ turned: 0, pointed });
+  await touch('touchStart', 0);
+  for (const way of [40, 80, 120]) await touch('touchMove', way);
+  await touch('touchEnd');
+  await expect.poll(readInputs).toEqual({ turned: 120, pointed });
+});
+
 it('shows the page only while nothing stands in its place', async () => {
   await userEvent.click(element('inapp-browser-new-tab-empty'));
   await expect.element(element('inapp-browser-viewport')).toBeVisible();

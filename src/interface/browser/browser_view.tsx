@@ -110,7 +110,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
       <div
         ref={surface}
         title={tip || undefined}
-        className="absolute inset-0"
+        className="absolute inset-0 touch-pinch-zoom"
         style={{ cursor: /^[a-z-]+$/.test(cursor) ? cursor : 'default' }}
       >
         <canvas ref={canvas} className="block max-h-full max-w-full object-contain object-left-top" />

@@ -21,8 +21,9 @@ export function followPointer(
   const options = { signal: ending.signal, passive: false };
   /** Moves and wheel turns come more often than the picture can follow: one of each a frame is enough. */
   let move: MouseEvent | undefined;
-  let wheel: { event: WheelEvent; deltaX: number; deltaY: number } | undefined;
+  let wheel: { event: MouseEvent; deltaX: number; deltaY: number } | undefined;
   let frame = 0;
+  let finger: { start: PointerEvent; x: number; y: number } | undefined;
 
   function placeOf({ clientX, clientY }: MouseEvent) {
     const { left, top, width, height } = surface.getBoundingClientRect();
@@ -61,9 +62,35 @@ export function followPointer(
   const flushSoon = () => {
     frame ||= requestAnimationFrame(flush);
   };
+  function turn(event: MouseEvent, deltaX: number, deltaY: number): void {
+    wheel = { event, deltaX: (wheel?.deltaX ?? 0) + deltaX, deltaY: (wheel?.deltaY ?? 0) + deltaY };
+    flushSoon();
+  }
 
-  // A selection goes on outside of the picture.
-  surface.addEventListener('pointerdown', ({ pointerId }) => surface.setPointerCapture(pointerId), options);
+  surface.addEventListener(
+    'pointerdown',
+    (event) => {
+      // A selection goes on outside of the picture.
+      surface.setPointerCapture(event.pointerId);
+      if (event.pointerType !== 'touch' || !event.isPrimary) return;
+      finger = { start: event, ...placeOf(event) };
+      const { clientX, clientY } = event;
+      move = new MouseEvent('mousemove', { clientX, clientY });
+      flushSoon();
+    },
+    options,
+  );
+  surface.addEventListener(
+    'pointermove',
+    (event) => {
+      if (!finger || event.pointerId !== finger.start.pointerId) return;
+      const { x, y } = placeOf(event);
+      // What lay under the finger at first scrolls, wherever it goes.
+      turn(finger.start, finger.x - x, finger.y - y);
+      finger = { ...finger, x, y };
+    },
+    options,
+  );
   surface.addEventListener(
     'mousemove',
     (event) => {
@@ -91,12 +118,7 @@ export function followPointer(
     (event) => {
       event.preventDefault();
       const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : LINE_PIXELS;
-      wheel = {
-        event,
-        deltaX: (wheel?.deltaX ?? 0) + event.deltaX * scale,
-        deltaY: (wheel?.deltaY ?? 0) + event.deltaY * scale,
-      };
-      flushSoon();
+      turn(event, event.deltaX * scale, event.deltaY * scale);
     },
     options,
   );
