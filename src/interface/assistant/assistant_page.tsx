@@ -111,7 +111,6 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   }
   return (
     <ConversationMessageFlow
-      tellsOwnFailures
       {...room}
       messages={messages}
       speakerName={name}
