@@ -47,6 +47,11 @@ it('holds a conversation with the assistant and finds it again', async () => {
     await eventually('what was approved', async () => (await latestAnswer()).includes('Approved, and done.'));
     await settled();
 
+    await say('turn-failure');
+    await eventually('the failure’s words for those who hear the screen', () =>
+      page.$eval(byId('answer-announcement'), ({ textContent }) => textContent?.includes('for show')),
+    );
+
     await say('silence');
     await eventually('the last turn', async () => (await latestAnswer()).includes('moment of silence'));
     await page.click(byId('assistant-stop-button'));
