@@ -170,15 +170,14 @@ export function DialogFooter({
     <div
       data-slot="dialog-footer"
       className={mergeClasses(
-        `-bottom-section -mx-section -mt-panel -mb-section sticky flex flex-col-reverse gap-item-gap bg-background px-section
-         pt-panel pb-section sm:flex-row sm:justify-end`,
-        error && 'sm:flex-wrap',
+        `-bottom-section -mx-section -mt-panel -mb-section sticky flex flex-wrap justify-end gap-item-gap bg-background
+         px-section pt-panel pb-section`,
         className,
       )}
       {...rest}
     >
       {error && (
-        <div className="order-last w-full sm:order-first">
+        <div className="w-full">
           <StayingMessages>
             <ErrorLine>{error}</ErrorLine>
           </StayingMessages>
