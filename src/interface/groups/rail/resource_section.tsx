@@ -111,7 +111,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
                     size="icon-xs"
                     testid={`project-rail-more-${kind}-${id}`}
                     aria-label={`${texts.more}: ${name}`}
-                    className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100"
+                    className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100 pointer-coarse:opacity-100"
                   >
                     <Ellipsis aria-hidden />
                   </Button>
