@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { type ReactNode, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { Gallery } from '../gallery/gallery';
 import { activeLocale } from '../texts/active_locale';
 import { AppToaster } from './app_toaster';
@@ -14,6 +14,7 @@ import './design.css';
 import { Dialog, DialogContent, DialogTitle } from './dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './dropdown_menu';
 import { FormDialog } from './form_dialog';
+import { HelpTooltip } from './help_tooltip';
 import { IconButton } from './icon_button';
 import { Input } from './input';
 import { notify } from './notify';
@@ -154,6 +155,18 @@ describe('looks', () => {
       await vi.waitFor(async () => expect(await findProblems()).toEqual([]), 20_000);
     },
   );
+});
+
+it('opens help under a finger', async () => {
+  root.render(<HelpTooltip content="What it is for." />);
+  const button = page.getByRole('button');
+  await expect.element(button).toBeVisible();
+  const frame = window.frameElement?.getBoundingClientRect();
+  const { x, y } = button.element().getBoundingClientRect();
+  const place = { x: (frame?.x ?? 0) + x + 5, y: (frame?.y ?? 0) + y + 5 };
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] });
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('What it is for.');
 });
 
 it('lays no tip of a button over the menu that it has opened', async () => {

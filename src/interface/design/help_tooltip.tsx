@@ -1,5 +1,5 @@
 import { CircleQuestionMark } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { mergeClasses } from './merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
 
@@ -11,10 +11,18 @@ interface HelpTooltipProps extends Pick<ComponentProps<typeof TooltipContent>, '
 }
 
 export function HelpTooltip({ content, about, side, align, className }: HelpTooltipProps) {
+  const [isOpen, setOpen] = useState(false);
   if (!content) return null;
   return (
-    <Tooltip>
+    <Tooltip open={isOpen} onOpenChange={setOpen}>
       <TooltipTrigger
+        // To the kit a click is the end of a tooltip, and a finger can do nothing else.
+        onClick={(event) => {
+          const { nativeEvent } = event;
+          if (!(nativeEvent instanceof PointerEvent) || nativeEvent.pointerType !== 'touch') return;
+          event.preventDefault();
+          setOpen(true);
+        }}
         aria-label={about ? `Help: ${about}` : 'Help'}
         className={mergeClasses(
           `inline-flex items-center justify-center rounded-full text-muted-foreground/emphasis outline-none
