@@ -157,6 +157,30 @@ describe('looks', () => {
   );
 });
 
+it('shows in a contrast theme what is chosen, on and in focus', async () => {
+  const emulate = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
+  await emulate('active');
+  try {
+    root.render([
+      <Button key="chosen" aria-pressed />,
+      <Button key="other" />,
+      <Switch key="on" checked />,
+      <Switch key="off" checked={false} />,
+    ]);
+    await expect.poll(() => document.querySelectorAll('button').length).toBe(4);
+    await userEvent.tab();
+    const [chosen, other, on, off] = [...document.querySelectorAll('button')].map(
+      (button) => getComputedStyle(button).backgroundColor,
+    );
+    expect(chosen).not.toBe(other);
+    expect([on, off]).toEqual([chosen, other]);
+    expect(getComputedStyle(document.activeElement ?? document.body).outlineStyle).toBe('solid');
+  } finally {
+    await emulate('none');
+  }
+});
+
 it('opens help under a finger', async () => {
   root.render(<HelpTooltip content="What it is for." />);
   const button = page.getByRole('button');
