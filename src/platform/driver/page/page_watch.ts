@@ -128,7 +128,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   const takeKeys = (event: PageEvent) => {
     if (event.defaultPrevented || !event.isTrusted) return;
-    // The letter on the key, whatever the modifiers or another alphabet make of it; the signs lie elsewhere on each keyboard.
+    // The letter or sign on the key, whatever the modifiers or another alphabet make of it.
     const key = /^[a-z0-9+=_-]$/i.test(event.key) ? event.key : event.code.replace(/^(Key|Digit)/, '');
     const keys = [
       event.ctrlKey && 'ctrl',
