@@ -1,3 +1,4 @@
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { Agent, type Dispatcher, fetch, ProxyAgent, type Response, Socks5ProxyAgent } from 'undici';
 import { recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
@@ -59,6 +60,9 @@ export interface ServiceFetch {
   fetch: typeof globalThis.fetch;
   close(): Promise<void>;
 }
+
+/** For each address of a host but the last. Slow lines need more than the usual quarter second. */
+setDefaultAutoSelectFamilyAttemptTimeout(1000);
 
 const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
 

@@ -1,5 +1,9 @@
 import { type ClientRequest, get as getPlain, type IncomingMessage } from 'node:http';
 import { get as getSecure } from 'node:https';
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
+
+/** For each address of a host but the last. Slow lines need more than the usual quarter second. */
+setDefaultAutoSelectFamilyAttemptTimeout(1000);
 
 const MAX_REDIRECTS = 5;
 const MAX_TEXT_BYTES = 1024 * 1024;
