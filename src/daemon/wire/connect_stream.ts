@@ -16,6 +16,8 @@ export function encodeFrame(value: unknown, flags = 0): Buffer {
 /** The daemon's side of one server stream. Frames sent after the reader has left go nowhere. */
 export class ConnectStream {
   private readonly closeListeners = new Set<() => void>();
+  /** One for all frames that wait: after a nap there are thousands. */
+  private caughtUp: Promise<void> | undefined;
 
   constructor(private readonly response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/connect+json' });
@@ -45,8 +47,9 @@ export class ConnectStream {
   /** Hands a frame to the reader; answers a promise only when the reader has to catch up first. */
   sendFrame(frame: Buffer): Promise<void> | undefined {
     if (!this.isOpen || this.response.write(frame)) return undefined;
-    return new Promise((resolve) => {
+    this.caughtUp ??= new Promise((resolve) => {
       const proceed = () => {
+        this.caughtUp = undefined;
         this.response.off('drain', proceed);
         removeClose();
         resolve();
@@ -54,6 +57,7 @@ export class ConnectStream {
       const removeClose = this.onClose(proceed);
       this.response.once('drain', proceed);
     });
+    return this.caughtUp;
   }
 
   send(value: unknown): Promise<void> | undefined {
