@@ -22,6 +22,7 @@ interface Ticket {
 export class ByteServer {
   private readonly tickets = new Map<string, Ticket>();
   private opening: Promise<string> | undefined;
+  private streamCount = 0;
 
   /** Answers the address from which the page can fetch the bytes once. */
   async offer(owner: object, origin: string, bytes: Uint8Array): Promise<string> {
@@ -36,7 +37,10 @@ export class ByteServer {
     onOpen: (answer: ServerResponse) => void,
   ): Promise<string> {
     const address = await this.open();
-    return `${address}/${this.issue({ owner, origin, stream: onOpen })}`;
+    this.streamCount += 1;
+    // Browsers open six connections to a host, and streams would keep them all.
+    const ownAddress = address.replace('//', `//stream-${this.streamCount}.`);
+    return `${ownAddress}/${this.issue({ owner, origin, stream: onOpen })}`;
   }
 
   /** Answers the address to which the page can send bytes once, and the bytes to come. */

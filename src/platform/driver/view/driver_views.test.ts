@@ -279,7 +279,7 @@ async function openInWindow(pixelRatio: number) {
     const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio });
     // Browsers know that the name leads to the own computer.
     const headers = { origin: 'file://' };
-    const { body } = await fetch(address.replace('bytes.localhost', '127.0.0.1'), { headers });
+    const { body } = await fetch(address.replace(/[\w.-]+localhost/, '127.0.0.1'), { headers });
     if (!body) throw new Error('There is no picture.');
     return body;
   }
