@@ -46,8 +46,8 @@ const texts: Readonly<Record<FailureCause, Wording>> = {
     en: 'The proxy {address} gives no connection. Make sure that it runs, and that its address in the settings of the provider is right.',
   },
   certificate: {
-    zh: '这台电脑不信任 {provider} 的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
-    en: 'This computer doesn’t trust the certificate of {provider}, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, and start the application again.',
+    zh: '这台电脑不信任 {provider} 的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
+    en: 'This computer doesn’t trust the certificate of {provider}, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, then quit the application in its menu and start it again.',
   },
   moved: {
     zh: '{provider} 要把请求转到另一个地址 {address}。密钥和对话没有发往那里；如果这个地址是对的，请在供应商设置里填写它。',

@@ -39,8 +39,8 @@ const lacks: Readonly<Record<Lack, Wording>> = {
     en: '{name} has an address where there is no model service. Check it: {address}',
   },
   certificate: {
-    zh: '这台电脑不信任 {name} 的证书。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
-    en: 'This computer doesn’t trust the certificate of {name}. Set the environment variable NODE_EXTRA_CA_CERTS to the path of your firm’s certificate, and start the application again.',
+    zh: '这台电脑不信任 {name} 的证书。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
+    en: 'This computer doesn’t trust the certificate of {name}. Set the environment variable NODE_EXTRA_CA_CERTS to the path of your firm’s certificate, then quit the application in its menu and start it again.',
   },
   failed: {
     zh: '{name} 没有给出模型列表。请在它的设置里测试连通性。',

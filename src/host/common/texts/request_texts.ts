@@ -17,7 +17,7 @@ export const requestTexts = createHostTexts({
       down: '该地址没有服务应答，请确认地址无误、服务已启动。',
       foreign: '该地址应答的不是这类模型服务，请检查地址。',
       certificate:
-        '这台电脑不信任该服务的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后重新启动应用。',
+        '这台电脑不信任该服务的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
     },
     providerMoved: (origin: string) =>
       `服务要把请求转到另一个地址 ${origin}，密钥没有发往那里。如果这个地址是对的，请填写它。`,
@@ -51,7 +51,7 @@ export const requestTexts = createHostTexts({
       down: 'Nobody answers at this address. Check it, and that the service is running.',
       foreign: 'What answers at this address is no such model service. Please check the address.',
       certificate:
-        'This computer doesn’t trust the certificate of the service, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, and start the application again.',
+        'This computer doesn’t trust the certificate of the service, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, then quit the application in its menu and start it again.',
     },
     providerMoved: (origin: string) =>
       `The service passes requests on to another address, ${origin}, which didn’t get the key. If that address is right, enter it.`,
