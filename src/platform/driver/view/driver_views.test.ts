@@ -13,6 +13,7 @@ import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../.
 import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
 import { DriverApp } from '../driver_app';
+import { ByteServer } from '../page/byte_server';
 import { DriverViews } from './driver_views';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
@@ -285,6 +286,20 @@ async function openInWindow(pixelRatio: number) {
   }
   return { window, view, look };
 }
+
+it('leaves windows the way to the host, however many pictures they show', async () => {
+  const { window } = await openInWindow(1);
+  const server = new ByteServer();
+  // Browsers open no more connections than that to one host.
+  const pictures = await Promise.all(
+    Array.from({ length: 6 }, () => server.offerStream(window, 'file://', () => {})),
+  );
+  const bytes = await server.offer(window, 'file://', Buffer.from('Yes'));
+  const read = `Promise.all(${JSON.stringify(pictures)}.map((address) => fetch(address)))
+    .then(() => fetch('${bytes}')).then((answer) => answer.text())`;
+  expect(await window.page.runScript(read)).toBe('Yes');
+  window.destroy();
+});
 
 it('takes no flood of long addresses, with which a page holds up all others', async () => {
   const view = open();
