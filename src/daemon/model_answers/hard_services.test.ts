@@ -716,14 +716,34 @@ hfDyklqM2veMfo8ldoEkQ5efTm+ZcCffv99sax7VCJk=
 -----END CERTIFICATE-----`,
 };
 
-test('a certificate that nobody knows is named, and what helps', async () => {
-  const server = createSecureServer(ownCertificate, (_request, response) => response.end('{"data":[]}'));
+/** The same for a year that is over. */
+const endedCertificate = {
+  key: ownCertificate.key,
+  cert: `-----BEGIN CERTIFICATE-----
+MIIBEDCBtgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwHhcN
+MjAwMTAxMDAwMDAwWhcNMjEwMTAxMDAwMDAwWjAUMRIwEAYDVQQDDAlsb2NhbGhv
+c3QwWTATBgcqhkjOPQIBBggqhkjOPQMBBwNCAAT9L4YdI6sjJhBSlGqfUlxZXJR6
+fsBFHznKtS/9JQvKhtF5OucrRZdoVY9wRsF7NQgLFE7eSCxgw+4T9U2Pwn5+MAoG
+CCqGSM49BAMCA0kAMEYCIQCYNons7wwvr3gf571A/WulbdPH/gyjkmszqsIwGqiL
+rwIhAIPI8W1A8VyJgolREvtKH1/7f34weZDSUMv5pSQDVqb+
+-----END CERTIFICATE-----`,
+};
+
+test.each([
+  ['nobody knows', ownCertificate, 'certificate', /the certificate of Firm.*NODE_EXTRA_CA_CERTS/],
+  ['isn’t valid now', endedCertificate, 'unsafe', /no safe connection to Firm.*log-in.*clock/],
+])('a certificate that %s is told at once, with what helps', async (_case, certificate, cause, words) => {
+  const server = createSecureServer(certificate, (_request, response) => response.end('{"data":[]}'));
   await once(server.listen(0, '127.0.0.1'), 'listening');
   endings.push(() => server.close());
   await addProvider('Firm', { baseUrl: `https://127.0.0.1:${recordOf(server.address()).port}/v1` });
-  expect(await client.call('TestProvider', { providerName: 'Firm' })).toMatchObject({ cause: 'certificate' });
-  const error = expect.stringMatching(/the certificate of Firm.*NODE_EXTRA_CA_CERTS/);
-  expect((await chat(await openSession(), 'Firm', 'Hello')).at(-2)).toMatchObject({ error });
+  expect(await client.call('TestProvider', { providerName: 'Firm' })).toMatchObject({ cause });
+  let attempts = 0;
+  server.on('connection', () => {
+    attempts += 1;
+  });
+  const events = await chat(await openSession(), 'Firm', 'Hello');
+  expect([events.at(-2), attempts]).toMatchObject([{ error: expect.stringMatching(words) }, 1]);
 });
 
 const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');

@@ -3,7 +3,7 @@ import { causesIn, type KnownCause } from './known_refusals';
 import type { ServiceFailure, ServiceRefusal } from './model_request';
 
 export type FailureCause =
-  'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'refused' | FailureKind;
+  'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'unready' | 'down' | 'unsafe' | 'refused' | FailureKind;
 
 /** Causes that are known without any words of the service. */
 type FailureKind = Exclude<ServiceFailure['kind'], 'failed'>;
@@ -33,6 +33,10 @@ const texts: Readonly<Record<FailureCause, Wording>> = {
   down: {
     zh: '{provider} 没有响应，请确认服务已启动、地址无误。',
     en: '{provider} does not answer. Make sure that the service runs and that its address is right.',
+  },
+  unsafe: {
+    zh: '无法与 {provider} 建立安全连接。可能需要先登录当前网络，或者这台电脑的时间不正确。',
+    en: 'There is no safe connection to {provider}. Perhaps this network wants a log-in first, or this computer’s clock is wrong.',
   },
   refused: { zh: '{provider} 无法处理这个请求。', en: '{provider} could not answer this.' },
   unclear: { zh: '无法识别 {provider} 的回答。', en: 'The answer of {provider} could not be understood.' },
@@ -168,6 +172,7 @@ const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]
 /** The cause of a failure, as far as the service's status, its code and, at last, its words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
+  if (failure.isUnsafe) return 'unsafe';
   const { status, code = '', detail } = failure;
   if (fillsMinute(failure)) return 'tooLong';
   const [usual, ...others] = statuses[status ?? 0] ?? [];

@@ -75,6 +75,8 @@ export type ServiceFailure = {
       isUsualSize?: boolean;
       /** The service was there, and has ended the connection without a word. */
       hasHungUp?: boolean;
+      /** The certificate belongs to somebody else, or isn't valid now. */
+      isUnsafe?: boolean;
     }
   /** The connection ended before the answer did. */
   | { kind: 'cut' }

@@ -51,7 +51,8 @@ function explainFailure(error: unknown, proxy: string | null): never {
     throw new BrokenOff({ kind: 'certificate' }, 'The certificate is not trusted.');
   }
   if (typeof code === 'string' && /^(CERT_|ERR_TLS_CERT)/.test(code)) {
-    throw new BrokenOff({ kind: 'failed', status: null, detail: String(message) }, String(message));
+    const detail = String(message);
+    throw new BrokenOff({ kind: 'failed', status: null, detail, isUnsafe: true }, detail);
   }
   throw error;
 }

@@ -50,6 +50,7 @@ const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   down: 'down',
   model: 'foreign',
   certificate: 'certificate',
+  unsafe: 'unsafe',
 };
 
 type Outcome = Omit<ProviderTestResult, 'latencyMs'>;

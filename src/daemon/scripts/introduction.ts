@@ -42,6 +42,10 @@ const lacks: Readonly<Record<Lack, Wording>> = {
     zh: '这台电脑不信任 {name} 的证书。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
     en: 'This computer doesn’t trust the certificate of {name}. Set the environment variable NODE_EXTRA_CA_CERTS to the path of your firm’s certificate, then quit the application in its menu and start it again.',
   },
+  unsafe: {
+    zh: '无法与 {name} 建立安全连接。可能需要先登录当前网络，或者这台电脑的时间不正确。',
+    en: 'There is no safe connection to {name}. Perhaps this network wants a log-in first, or this computer’s clock is wrong.',
+  },
   failed: {
     zh: '{name} 没有给出模型列表。请在它的设置里测试连通性。',
     en: '{name} didn’t tell its models. Test the connection in its settings.',

@@ -141,10 +141,10 @@ export interface ProviderTestInput {
 export const MODELS_FOUND = 'provider.models.found';
 
 /**
- * Why a service didn't pass: it refused the key, nobody answered, what answered is no such service, or nobody here knows
- * who has made its certificate.
+ * Why a service didn't pass: it refused the key, nobody answered, what answered is no such service, nobody here knows who
+ * has made its certificate, or that is somebody else's or not valid now.
  */
-export type ProviderTestFailure = 'key' | 'down' | 'foreign' | 'certificate';
+export type ProviderTestFailure = 'key' | 'down' | 'foreign' | 'certificate' | 'unsafe';
 
 export interface ProviderTestResult {
   success: boolean;

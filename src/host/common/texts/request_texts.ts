@@ -18,6 +18,8 @@ export const requestTexts = createHostTexts({
       foreign: '该地址应答的不是这类模型服务，请检查地址。',
       certificate:
         '这台电脑不信任该服务的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
+      unsafe:
+        '无法与该服务建立安全连接：证书属于别人，或者现在无效。可能需要先登录当前网络，或者这台电脑的时间不正确。',
     },
     providerMoved: (origin: string) =>
       `服务要把请求转到另一个地址 ${origin}，密钥没有发往那里。如果这个地址是对的，请填写它。`,
@@ -52,6 +54,8 @@ export const requestTexts = createHostTexts({
       foreign: 'What answers at this address is no such model service. Please check the address.',
       certificate:
         'This computer doesn’t trust the certificate of the service, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, then quit the application in its menu and start it again.',
+      unsafe:
+        'There is no safe connection to the service: its certificate belongs to somebody else, or isn’t valid now. Perhaps this network wants a log-in first, or this computer’s clock is wrong.',
     },
     providerMoved: (origin: string) =>
       `The service passes requests on to another address, ${origin}, which didn’t get the key. If that address is right, enter it.`,

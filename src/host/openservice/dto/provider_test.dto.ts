@@ -6,6 +6,7 @@ import { requestTexts } from '../../common/texts/request_texts';
 const SIGNS: readonly (readonly [cause: ProviderTestFailure, sign: RegExp])[] = [
   ['key', /\bHTTP 40[13]\b/],
   ['certificate', /(verify|get|self.signed).*certificate/i],
+  ['unsafe', /certificate (has expired|is not yet valid)|certificate's altnames/],
   ['foreign', /\bHTTP 40[45]\b|Unexpected token|not valid JSON/i],
   ['down', /\bHTTP 5\d\d\b|fetch failed|\bE(CONN|NOTFOUND|AI_AGAIN|TIMEDOUT|HOSTUNREACH)|timed out|timeout/i],
 ];
