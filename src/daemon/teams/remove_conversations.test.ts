@@ -55,6 +55,9 @@ test('reports stay for 5,000 runs, recorded or not, and go with their job, unles
   const { traceSessionId } = recordOf(latest);
   expect(await conversations()).toEqual([...ids.slice(1), traceSessionId]);
   expect(existsSync(join(state, 'histories/recorded_0.json'))).toBe(false);
+  // The daemon records the rest beside its answers; when it ends sooner, after its next start.
+  const changes = join(state, 'team_schedule_runs.changes.jsonl');
+  await expect.poll(() => readFileSync(changes, 'utf8')).toContain('forgotten');
   await second.stop();
 
   // Earlier versions delete what no record names, and all but the latest fifty of a `scheduleId`.

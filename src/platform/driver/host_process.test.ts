@@ -44,6 +44,7 @@ app.allWindowsClosed.subscribe(() => {
 });
 process.on('SIGTERM', () => app.quit());
 let pages = 0;
+bridge.handle('opened', () => undefined);
 bridge.handle('stored', (_event, value) => console.log('stored ' + value + '\\npage ' + ++pages));
 app.ready.subscribe(() => {
   windows
@@ -109,9 +110,12 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'bridge.js'), 'window.bridge = platformTransport;');
   writeFileSync(
     join(folder, 'index.html'),
+    // In a document's first moment the browser can give it an empty storage, and would leave it at that.
     `<script>
-      bridge.invoke('stored', localStorage.getItem('starts'));
-      localStorage.setItem('starts', Number(localStorage.getItem('starts')) + 1);
+      bridge.invoke('opened').then(() => {
+        bridge.invoke('stored', localStorage.getItem('starts'));
+        localStorage.setItem('starts', Number(localStorage.getItem('starts')) + 1);
+      });
     </script>`,
   );
 }, 30_000);
