@@ -75,9 +75,10 @@ export function TooltipContent({
           align={align}
           sideOffset={sideOffset}
           data-slot="tooltip-content"
+          // One that fades away would still take Escape from the layer below.
           className={mergeClasses(
             `layer-motion z-tooltip w-fit text-balance rounded-md bg-foreground px-card-compact py-control-tight
-             text-background text-xs`,
+             text-background text-xs data-[state=closed]:animate-none`,
             className,
           )}
           {...rest}
