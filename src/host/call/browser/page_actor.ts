@@ -124,7 +124,7 @@ export class PageActor {
       y: target.y,
       label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
-    if (hover) await this.noteShown();
+    await this.noteShown();
     await tab.page.movePointer({ x: Math.round(target.x), y: Math.round(target.y) });
     const point = await this.aim(target, locators.needle);
     if (hover) return target;

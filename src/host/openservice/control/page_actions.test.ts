@@ -82,6 +82,8 @@ const pages: Record<string, string> = {
     <p id="notice" hidden style="position: fixed; top: 0; right: 0"><button onclick="document.title += 'notice'">Send</button></p>
     <div class="row"><label><input type="checkbox">Draft</label>
       <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>
+    <div class="row"><button>Tools</button>
+      <span class="placed" style="top: 50px"><button onclick="document.title += 'tools'">Delete</button></span></div>
     <button onclick="for (const mark of document.querySelectorAll('b')) mark.hidden = false">Choose</button>
     <div>Oak<b class="placed" hidden><button onclick="document.title += 'oak'">Delete</button></b></div>
     <div>Elm<b class="placed" hidden><button onclick="document.title += 'elm'">Delete</button></b></div>`,
@@ -311,6 +313,7 @@ it('means what it has just opened before the page behind it', async () => {
     ['ticked', link('Draft'), link('Delete')],
     ['ticked', link('Choose'), link('Delete')],
     ['row', ['/click', { text: 'Draft', hover: true }], link('Delete')],
+    ['tools', link('Tools'), link('Delete')],
     ['question', link('Help'), write('Question'), link('Send')],
     ['question', link('Help'), link('Report'), write('Question'), link('Send')],
     ['note', link('Help'), write('Note'), link('Send')],
