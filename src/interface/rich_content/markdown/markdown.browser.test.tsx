@@ -189,6 +189,8 @@ test.each(['span', 'a', 'div'])('a formula in <%s> covers nothing below the mess
 });
 
 test('tells the pointer and the keyboard where a link leads', async () => {
+  // Without a bridge the click would open a tab in front of this page, which then draws only once a second.
+  scriptBridge({ openInAppBrowserTab: async () => ({ tabId: 'docs' }) });
   show('[docs](https://example.com/a) and [more](https://example.com/b)');
   const card = page.getByRole('tooltip');
   await page.getByRole('link', { name: 'docs' }).hover();
