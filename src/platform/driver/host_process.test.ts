@@ -113,8 +113,9 @@ beforeAll(async () => {
     // In a document's first moment the browser can give it an empty storage, and would leave it at that.
     `<script>
       bridge.invoke('opened').then(() => {
-        bridge.invoke('stored', localStorage.getItem('starts'));
-        localStorage.setItem('starts', Number(localStorage.getItem('starts')) + 1);
+        const starts = localStorage.getItem('starts');
+        localStorage.setItem('starts', Number(starts) + 1);
+        bridge.invoke('stored', starts);
       });
     </script>`,
   );
