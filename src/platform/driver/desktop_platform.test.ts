@@ -529,8 +529,11 @@ describe('a window', () => {
       `addEventListener('${CLOSING_EVENT}', (event) => event.preventDefault(), { once: true })`,
     );
     expect(await close()).toMatchObject({ result: false });
-    await close();
-    await eventually(() => other.isDestroyed).toBe(true);
+    await eventually(() => {
+      // The browser passes over a request that comes before the page has heard the last answer.
+      browser.send('Page.close').catch(() => undefined);
+      return other.isDestroyed;
+    }).toBe(true);
   });
 
   it('goes on in a new one where the old one can’t be restored', async () => {
