@@ -61,7 +61,7 @@ function patchText(text: string, name: string, input: JsonRecord): string {
   const given = textOf(input, 'old_text');
   // Models write `\n`, also for a file with the line ends of Windows.
   const withReturns = (piece: string) => piece.replace(/\r?\n/g, '\r\n');
-  const hasReturns = /^.*\r\n/.test(text) && text.includes(withReturns(given));
+  const hasReturns = (/^.*\r\n/.test(text) || !text.includes(given)) && text.includes(withReturns(given));
   const inItsLineEnds = (piece: string) => (hasReturns ? withReturns(piece) : piece);
   const old = inItsLineEnds(given);
   const [before, after, ...others] = old === '' ? [] : text.split(old);

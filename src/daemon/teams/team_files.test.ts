@@ -47,6 +47,7 @@ test('an upload takes no file’s place whose name only a Mac writes differently
   const shared = new TeamFiles({ id: 'team', assetFolder: fromMac });
   const upload = shared.store('', [{ name: 'Ü.txt', bytes: Buffer.of(1) }], false);
   await expect(upload).rejects.toThrow('There is already');
+  await expect(shared.remove('Ü.txt')).rejects.toThrow('not found');
   const lists = await Promise.all([shared.list(''), shared.list('', 'ü')]);
   expect(lists.map(({ entries }) => entries.map(({ sizeBytes }) => sizeBytes))).toEqual([[0], [0]]);
 });

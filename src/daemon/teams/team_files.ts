@@ -101,9 +101,9 @@ export class TeamFiles {
   }
 
   /** The place on the disk of something in the shared folder; the folder around it has to exist, itself it need not. */
-  private async placeOf(path: string): Promise<string> {
+  private async placeOf(path: string, spell = asWritten): Promise<string> {
     const rootPath = await this.root();
-    const wanted = asWritten(join(rootPath, path));
+    const wanted = spell(join(rootPath, path));
     const folder = await realpath(dirname(wanted)).catch(() => null);
     if (folder === null) throw notFound({ zh: '文件夹', en: 'Folder' }, dirname(path));
     const place = join(folder, basename(wanted));
@@ -124,14 +124,15 @@ export class TeamFiles {
     return place;
   }
 
-  private async occupiedPlace(path: string): Promise<string> {
-    const place = await this.placeOf(path);
+  private async occupiedPlace(path: string, spell = asWritten): Promise<string> {
+    const place = await this.placeOf(path, spell);
     if (!(await exists(place))) throw notFound({ zh: '文件或文件夹', en: 'File or folder' }, path);
     return place;
   }
 
   private async movablePlace(path: string): Promise<string> {
-    const place = await this.occupiedPlace(path);
+    // Only the very name that the user has chosen: with another spelling it may be another file.
+    const place = await this.occupiedPlace(path, (exact) => exact);
     if (holdsOwnData(place)) throw ownData();
     return place;
   }
