@@ -46,7 +46,8 @@ export class BrowserServices {
     this.relayBroker = new RelayBroker(this.relayExporter);
     this.control = new BrowserControlServer({
       dataDir,
-      getBrowser: () => state.windowBindings.get(state.livePrimaryWindow?.page.id ?? -1)?.inAppBrowser,
+      getBrowser: () =>
+        state.windowBindings.get(state.livePrimaryWindow?.page.id ?? -1)?.inAppBrowser ?? state.keptBrowser,
       presentBrowser() {
         const window = state.livePrimaryWindow;
         if (window) presentBrowser(window);
@@ -64,7 +65,7 @@ export class BrowserServices {
       proxies: this.proxyService,
       extensions: this.extensions,
       openExternal: (url) => desktop.openExternal(url),
-      present: () => presentBrowser(window),
+      present: presentBrowser,
     });
   }
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { FakeWindow, FakeWindows } from '../../platform/testing/fake_window';
 import type { WindowPort } from '../../platform/window_port';
 import { messageOf } from '../../shared/api/failure';
@@ -90,6 +90,24 @@ describe('the main windows', () => {
     user.mayLeave = true;
     window.close();
     await expect.poll(() => window.isVisible).toBe(false);
+  });
+
+  it('leave their tabs to the next one on a Mac, which really closes the primary window', async () => {
+    const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+    onTestFinished(() => system.mockRestore());
+    const { mainWindows, state, windows } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    const browsers = () => [
+      state.keptBrowser,
+      ...[...state.windowBindings.values()].map((one) => one.inAppBrowser),
+    ];
+    const [, tabs] = browsers();
+    await tabs?.openTab({ url: 'https://example.com' });
+    windows.created[0]?.destroy();
+    expect(browsers()).toEqual([tabs]);
+    await mainWindows.ensureSingleDesktopWindow();
+    expect(browsers()).toEqual([undefined, tabs]);
+    expect(tabs?.getState().tabs).toHaveLength(1);
   });
 
   it('bring the window of a space forward and offset a new one', async () => {

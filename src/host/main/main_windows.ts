@@ -56,6 +56,7 @@ export class MainWindows {
       return existing;
     }
 
+    const keptBrowser = request ? undefined : state.keptBrowser;
     const appVersion = options.getClientVersion();
     const appEnv = options.resolveAppEnv(appVersion);
     const window = options.windows.create({
@@ -79,11 +80,12 @@ export class MainWindows {
       activeChatStreams: new Map(),
       activeAssistantChatStreams: new Map(),
       locale: hostLocale(),
-      inAppBrowser: options.createBrowser(window),
+      inAppBrowser: keptBrowser ?? options.createBrowser(window),
       appEnv,
       appVersion,
       spaceId,
     };
+    keptBrowser?.moveTo(window);
     binding.connection.hold(binding);
     this.followWindow(binding);
     state.windowBindings.set(window.page.id, binding);
@@ -165,6 +167,7 @@ export class MainWindows {
     const window = await this.createDesktopWindow();
     if (!window || state.isAppQuitting) return undefined;
     state.primaryWindow = window;
+    state.keptBrowser = undefined;
     if (state.pendingFocusOnReady) {
       state.pendingFocusOnReady = false;
       this.activatePrimaryWindow();
@@ -251,7 +254,9 @@ export class MainWindows {
     const { state, disposeBatcher, endStreams } = this.options;
     binding.isClosing = true;
     disposeBatcher(binding);
-    binding.inAppBrowser?.destroyAll();
+    const isPrimary = state.primaryWindow === binding.window || state.keptBrowser === binding.inAppBrowser;
+    if (process.platform === 'darwin' && isPrimary) state.keptBrowser = binding.inAppBrowser;
+    else binding.inAppBrowser?.destroyAll();
     endStreams(binding, 'Window closed');
     binding.connection.release(binding);
     state.windowBindings.delete(pageId);

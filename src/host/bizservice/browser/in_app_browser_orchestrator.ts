@@ -36,7 +36,7 @@ interface InAppBrowserOptions {
   /** Hands an address to the system's program for it. */
   openExternal(url: string): Promise<void>;
   /** Leads the window to the browser's screen. */
-  present(): void;
+  present(window: WindowPort): void;
 }
 
 interface OpenTabOptions {
@@ -117,7 +117,11 @@ export class InAppBrowserOrchestrator {
   private readonly pushTimes: number[] = [];
   private lastRefusalMs = Number.NEGATIVE_INFINITY;
 
-  constructor(private readonly options: InAppBrowserOptions) {}
+  private window: WindowPort;
+
+  constructor(private readonly options: InAppBrowserOptions) {
+    this.window = options.window;
+  }
 
   get proxies(): BrowserProxyService {
     return this.options.proxies;
@@ -277,7 +281,7 @@ export class InAppBrowserOrchestrator {
     page.openerId = undefined;
     await page.view.page.leave(() => {
       // Beside a conversation it may have been the only page, and nothing shows it any more.
-      if (!this.collection.isVisible) this.options.present();
+      if (!this.collection.isVisible) this.options.present(this.window);
       this.reveal(tabId, true);
     });
     // The user may have kept it.
@@ -325,6 +329,15 @@ export class InAppBrowserOrchestrator {
 
   showTabTooltip(tooltip: BrowserTabTooltipPayload): void {
     void this.activePage()?.view.setTabTooltip(tooltip);
+  }
+
+  /** The tabs go on in another window. */
+  moveTo(window: WindowPort): void {
+    this.followSize(false);
+    this.window = window;
+    this.followSize(this.pages.size > 0);
+    for (const { view } of this.pages.values()) view.attachTo(window);
+    this.setVisible(false);
   }
 
   destroyAll(): void {
@@ -390,7 +403,7 @@ export class InAppBrowserOrchestrator {
     const view = takeOver?.() ?? session.createView();
     const page = createTabPage(session, this.createHooks(settings), this.elementNames, view);
     page.view.setBounds(this.effectiveViewport().toBounds());
-    page.view.attachTo(this.options.window);
+    page.view.attachTo(this.window);
     this.followSize(true);
     this.pages.set(settings.tab.id, { ...page, ...settings });
   }
@@ -535,13 +548,12 @@ export class InAppBrowserOrchestrator {
   }
 
   private effectiveViewport(): BrowserViewport {
-    const { width, height } = this.options.window.getContentSize();
+    const { width, height } = this.window.getContentSize();
     return this.collection.viewport ?? BrowserViewport.fallbackForContentSize(width, height);
   }
 
   private followSize(isFollowed: boolean): void {
-    if (isFollowed)
-      this.stopFollowingSize ??= this.options.window.resized.subscribe(() => this.placeActiveTab());
+    if (isFollowed) this.stopFollowingSize ??= this.window.resized.subscribe(() => this.placeActiveTab());
     else {
       this.stopFollowingSize?.();
       this.stopFollowingSize = undefined;
@@ -559,7 +571,7 @@ export class InAppBrowserOrchestrator {
       this.isPushScheduled = false;
       if (this.isDestroyed) return;
       this.pushTimes.push(performance.now());
-      pushToPage(this.options.window, pushesBridge.onInAppBrowserTabsUpdated, this.getState());
+      pushToPage(this.window, pushesBridge.onInAppBrowserTabsUpdated, this.getState());
     };
     while (this.pushTimes[0] !== undefined && this.pushTimes[0] < performance.now() - PUSHES_MS)
       this.pushTimes.shift();

@@ -1,4 +1,5 @@
 import type { WindowPort } from '../../../platform/window_port';
+import type { InAppBrowserOrchestrator } from '../browser/in_app_browser_orchestrator';
 import type { WindowBinding } from './window_binding';
 
 /** The host's windows and the stage of its own end, for all of its services. Made once by the main module. */
@@ -6,6 +7,8 @@ export class HostState {
   /** By the id of the window's page. */
   readonly windowBindings = new Map<number, WindowBinding>();
   primaryWindow: WindowPort | undefined;
+  /** On a Mac the tabs outlive the primary window, until the next one is there. */
+  keptBrowser: InAppBrowserOrchestrator | undefined;
   singleWindowCreation: Promise<WindowPort | undefined> | undefined;
   /** A second launch asked for the primary window before it existed. */
   pendingFocusOnReady = false;

@@ -183,7 +183,7 @@ it('gives out the addresses of windows and mails, and opens neither', async () =
   expect(lines).toHaveLength(3);
 });
 
-it('hands on a link that a Mac brings to the browser behind the pages', async () => {
+it('hands on a link that a Mac brings to the browser behind the pages, and doesn’t use it up', async () => {
   const { app, views } = platform;
   if (!(app instanceof DriverApp && views instanceof DriverViews)) throw new Error('Another driver.');
   const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
@@ -194,9 +194,16 @@ it('hands on a link that a Mac brings to the browser behind the pages', async ()
   });
   const view = open('persist:mac');
   await view.loadUrl(`${site}/end`);
+  const asked: unknown[] = [];
+  server.on('request', ({ url }) => asked.push(url));
   const root = (await views.getRoots()).at(-1);
   await root?.send('Target.createTarget', { url: `${site}/clicked` });
   await eventually(() => take.mock.calls).toEqual([[`${site}/clicked`, expect.any(String)]]);
+  await eventually(async () => {
+    const targets = await root?.send('Target.getTargets');
+    return targets?.targetInfos.filter(({ url }) => url.endsWith('/clicked'));
+  }).toEqual([]);
+  expect(asked).not.toContain('/clicked');
   view.close();
 });
 

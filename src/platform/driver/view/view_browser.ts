@@ -35,6 +35,8 @@ export class ViewBrowser {
   readonly frontPages = new Map<number, string>();
   /** Pages that have appeared and that nobody has claimed yet. */
   private readonly unclaimedPages = new Map<string, { session: CDPSession; url: string }>();
+  /** Pages for which nobody has asked, also when they are closed: a request may still be told of then. */
+  private readonly strangerIds = new Set<string>();
   private openings = 0;
   private spareWindow: Promise<unknown> | undefined;
   private readonly displays = new Map<string, Promise<number>>();
@@ -64,9 +66,12 @@ export class ViewBrowser {
   async protectPorts(ports: Iterable<number>): Promise<void> {
     this.protectedPorts = new Set([...ports].map(String));
     const addresses = [...this.protectedPorts].map((port) => `*:${port}/*`);
-    await this.root.send('Fetch.enable', {
-      patterns: [NO_ADDRESS, ...addresses].map((urlPattern) => ({ urlPattern })),
-    });
+    const patterns: Protocol.Fetch.RequestPattern[] = [NO_ADDRESS, ...addresses].map((urlPattern) => ({
+      urlPattern,
+    }));
+    // The system brings addresses there that are for another browser, and some work only once.
+    if (process.platform === 'darwin') patterns.push({ urlPattern: 'http*', resourceType: 'Document' });
+    await this.root.send('Fetch.enable', { patterns });
   }
 
   /**
@@ -158,6 +163,7 @@ export class ViewBrowser {
     if (!page) return;
     const { session, url } = page;
     this.unclaimedPages.delete(targetId);
+    this.strangerIds.add(targetId);
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
     void this.closePage({ session, targetId });
     this.strangerClosed.emit(url);
@@ -192,8 +198,9 @@ export class ViewBrowser {
     session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
   }
 
-  private refuse({ requestId, request }: Protocol.Fetch.RequestPausedEvent): void {
-    const answer = this.protectedPorts.has(new URL(request.url).port)
+  private refuse({ requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent): void {
+    const isRefused = this.protectedPorts.has(new URL(request.url).port) || this.strangerIds.has(frameId);
+    const answer = isRefused
       ? this.root.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
       : this.root.send('Fetch.continueRequest', { requestId });
     answer.catch(() => undefined);
