@@ -45,9 +45,8 @@ function fingerprint(folders, files = []) {
 }
 
 /**
- * Runs in a script that holds its parts in comments, which are read over faster than texts, and starts the first one;
- * each is compiled when it is wanted. All of them at once would take longer than everything else that happens at the
- * start.
+ * Runs in a script that holds its parts as texts, and starts the first one; each is compiled when it is wanted. All of
+ * them at once would take longer than everything else that happens at the start.
  */
 function startPacked(packed, first) {
   const load = process.getBuiltinModule;
@@ -58,8 +57,7 @@ function startPacked(packed, first) {
     if (!loaded[name]) {
       const part = { exports: {} };
       loaded[name] = part;
-      const [, content] = String(packed[name]).split('*');
-      const text = load('node:zlib').inflateRawSync(Buffer.from(content, 'base64')).toString();
+      const text = load('node:zlib').inflateRawSync(Buffer.from(packed[name], 'base64')).toString();
       const run = compileFunction(text, ['require', 'module', 'exports'], {
         filename: name,
         importModuleDynamically: constants.USE_MAIN_CONTEXT_DEFAULT_LOADER,
@@ -79,12 +77,12 @@ const inOneFile = {
   name: 'in-one-file',
   generateBundle(_options, files) {
     const script = Object.values(files).find(({ isEntry }) => isEntry);
-    const packed = [];
+    const packed = {};
     for (const part of Object.values(files)) {
-      packed.push(`'./${part.fileName}':()=>{/*${deflateRawSync(part.code).toString('base64')}*/}`);
+      packed[`./${part.fileName}`] = deflateRawSync(part.code).toString('base64');
       if (part !== script) delete files[part.fileName];
     }
-    const values = `{${packed}}, './${script.fileName}'`;
+    const values = `${JSON.stringify(packed)}, './${script.fileName}'`;
     script.code = `#!/usr/bin/env node\n(${startPacked})(${values});\n`;
   },
 };
