@@ -25,9 +25,8 @@ const KEYS: Partial<Record<MenuRole, RoleKeys>> = {
   reload: byApplication('R'),
   forceReload: byApplication('Shift+R'),
   resetZoom: byApplication('0', '0', 'Numpad0'),
-  // By their signs. The places are for alphabets that have letters there.
-  zoomIn: byApplication('+', '+', 'Shift++', '=', 'Equal', 'Shift+Equal'),
-  zoomOut: byApplication('-', '-', 'Shift+_', 'Minus'),
+  zoomIn: byApplication('+', '+', 'Shift++'),
+  zoomOut: byApplication('-', '-', 'Shift+-'),
   minimize: byApplication('M'),
   close: byApplication('W'),
 };

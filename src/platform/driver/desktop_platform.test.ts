@@ -581,13 +581,13 @@ describe('a window', () => {
   });
 
   it.each([
-    ['“+” in Sweden', '+', 'Minus', 0, 727],
-    ['“-” in Germany', '-', 'Slash', 0, 888],
-    ['“-” on the 6 in France', '-', 'Digit6', 0, 888],
-    ['Shift and “=” in America', '+', 'Equal', 8, 727],
-    ['Shift and “-” in America', '_', 'Minus', 8, 888],
-    ['“=” with letters in its place', 'ช', 'Equal', 0, 727],
-  ])('changes its zoom by %s, also over a tab’s picture', async (_name, key, code, shift, width) => {
+    ['“+” in Sweden', '+', 'Minus', 187, 0, 727],
+    ['Shift and “+” in Germany', '*', 'BracketRight', 187, 8, 727],
+    ['“-” in Germany', '-', 'Slash', 189, 0, 888],
+    ['“-” on the 6 in France', '-', 'Digit6', 54, 0, 888],
+    ['Shift and “-” in Japan', '=', 'Minus', 189, 8, 888],
+    ['“=” with letters in its place', 'ช', 'Equal', 187, 0, 727],
+  ])('changes its zoom by %s, also over a tab’s picture', async (_name, key, code, keyCode, shift, width) => {
     const roles = (['zoomIn', 'zoomOut', 'resetZoom'] as const).map(
       (role): MenuItem => ({ kind: 'role', role, label: '' }),
     );
@@ -595,10 +595,17 @@ describe('a window', () => {
     await window.page.runScript('"The page knows of its keys."');
     const browser = await driveBrowser(window);
     const modifiers = 2 + shift;
-    const pressed = { kind: 'key', action: 'down', key, code, modifiers } as const;
+    const pressed = { kind: 'key', action: 'down', key, code, keyCode, modifiers } as const;
     for (const press of [
-      () => browser.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code, modifiers }),
-      () => platform.views.sendInput(window, { ...pressed, keyCode: 0, location: 0, isRepeat: false }),
+      () =>
+        browser.send('Input.dispatchKeyEvent', {
+          type: 'rawKeyDown',
+          key,
+          code,
+          windowsVirtualKeyCode: keyCode,
+          modifiers,
+        }),
+      () => platform.views.sendInput(window, { ...pressed, location: 0, isRepeat: false }),
     ]) {
       await press();
       await eventually(() => window.page.runScript('innerWidth')).toBe(width);

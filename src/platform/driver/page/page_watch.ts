@@ -51,6 +51,7 @@ interface PageEvent {
   shiftKey: boolean;
   key: string;
   code: string;
+  keyCode: number;
   deltaY: number;
   data?: unknown;
   source?: FrameWindow | null;
@@ -116,11 +117,25 @@ interface PageGlobals {
   dispatchEvent(event: object): boolean;
 }
 
+/** The letter or sign on a key, whatever the modifiers or another alphabet make of it. */
+export function nameKey({ key, code, keyCode }: Pick<PageEvent, 'key' | 'code' | 'keyCode'>): string {
+  // An accent swallows the next key, also one that would lead back: better that it does nothing.
+  if (key === 'Dead') return 'dead';
+  // By these numbers the browser would zoom, whatever the key writes.
+  if (keyCode === 107 || keyCode === 187) return '+';
+  if (keyCode === 109 || keyCode === 189) return '-';
+  return (/^[a-z0-9+-]$/i.test(key) ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase();
+}
+
 /**
  * Watches a page for what the browser doesn't tell the host about its window. It runs in every frame, beside
  * the page's scripts and out of their reach, from its source text: it may use nothing from outside itself.
  */
-function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetup): void {
+function watchPage(
+  page: PageGlobals & Record<string, unknown>,
+  setup: WatchSetup,
+  nameOf: typeof nameKey,
+): void {
   const post = page[setup.bindingName] as ((text: string) => void) | undefined;
   if (!post) return;
   const report = (value: WatchReport) => post(JSON.stringify(value));
@@ -128,14 +143,12 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   const takeKeys = (event: PageEvent) => {
     if (event.defaultPrevented || !event.isTrusted) return;
-    // The letter or sign on the key, whatever the modifiers or another alphabet make of it.
-    const key = /^[a-z0-9+=_-]$/i.test(event.key) ? event.key : event.code.replace(/^(Key|Digit)/, '');
     const keys = [
       event.ctrlKey && 'ctrl',
       event.metaKey && 'meta',
       event.altKey && 'alt',
       event.shiftKey && 'shift',
-      key.toLowerCase(),
+      nameOf(event),
     ]
       .filter(Boolean)
       .join('+');
@@ -390,5 +403,5 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 }
 
 export function buildWatchScript(setup: WatchSetup): string {
-  return `(${watchPage})(globalThis, ${JSON.stringify(setup)});`;
+  return `(${watchPage})(globalThis, ${JSON.stringify(setup)}, ${nameKey});`;
 }

@@ -1,6 +1,7 @@
 import type { BrowserViewKeyInput } from '../../../shared/api/browser_view';
 import type { MenuItem } from '../../app_port';
 import { keysOfRole } from '../../menu_role_keys';
+import { nameKey } from '../page/page_watch';
 
 const MODIFIERS: Record<string, string> = {
   ctrl: 'ctrl',
@@ -14,7 +15,7 @@ const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
 
 /**
  * Keys for which the browser would open windows and dialogs of its own: tabs, history, printing, tools and the like. Its search
- * sees only what is drawn, and so finds nothing in the rest of a long conversation.
+ * sees only what is drawn, and so finds nothing in the rest of a long conversation. Some accents would make it zoom.
  */
 const SHARED_BROWSER_KEYS = [
   'F',
@@ -32,6 +33,8 @@ const SHARED_BROWSER_KEYS = [
   'D',
   'Shift+D',
   'Shift+C',
+  'Dead',
+  'Shift+Dead',
 ];
 const BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'H', 'J', 'U', 'Shift+O', 'Shift+J'];
 const MAC_BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'Y', 'Alt+U', 'Alt+B', 'Alt+P', 'Alt+J', 'Alt+C', ','];
@@ -45,12 +48,10 @@ export function keysOf(accelerator: string): string {
 }
 
 /** The same for a key that was pressed in the picture of a view, where no page of ours sees it. */
-export function keysOfInput({ key, code, modifiers }: BrowserViewKeyInput): string {
-  // By the same rule as in `page_watch`.
-  const name = /^[a-z0-9+=_-]$/i.test(key) ? key : code.replace(/^(Key|Digit)/, '');
+export function keysOfInput(input: BrowserViewKeyInput): string {
   const held = { ctrl: 2, meta: 4, alt: 1, shift: 8 };
-  const pressed = Object.entries(held).filter(([, bit]) => modifiers & bit);
-  return [...pressed.map(([modifier]) => modifier), name.toLowerCase()].join('+');
+  const pressed = Object.entries(held).filter(([, bit]) => input.modifiers & bit);
+  return [...pressed.map(([modifier]) => modifier), nameKey(input)].join('+');
 }
 
 /** The keys that never reach the browser; some belong to menu items. */
