@@ -144,7 +144,7 @@ it('ends with a click what an input method writes into the page', async () => {
   ).toEqual(['click', 'composition shi', 'text shi', 'click', 'z']);
 });
 
-it('scrolls the page with a finger, and presses with a tap', async () => {
+it('scrolls the page with a finger, and presses with a tap right after it', async () => {
   await userEvent.type(element('browser-empty-address-input'), 'example.com{Enter}');
   const frame = window.frameElement?.getBoundingClientRect();
   const view = element('inapp-browser-view').element().getBoundingClientRect();
@@ -164,13 +164,13 @@ it('scrolls the page with a finger, and presses with a tap', async () => {
     });
     return { turned, pointed: [...new Set(pointed)] };
   };
-  const pointed = ['move 200,200 0', 'down 200,200 1', 'up 200,200 0'];
-  await touch('touchStart', 0);
-  await touch('touchEnd');
-  await expect.poll(readInputs).toEqual({ turned: 0, pointed });
   await touch('touchStart', 0);
   for (const way of [40, 80, 120]) await touch('touchMove', way);
   await touch('touchEnd');
+  await expect.poll(readInputs).toEqual({ turned: 120, pointed: ['move 200,200 0'] });
+  await touch('touchStart', 0);
+  await touch('touchEnd');
+  const pointed = ['move 200,200 0', 'down 200,200 1', 'up 200,200 0'];
   await expect.poll(readInputs).toEqual({ turned: 120, pointed });
 });
 

@@ -92,6 +92,14 @@ export function followPointer(
     options,
   );
   surface.addEventListener(
+    'touchmove',
+    (event) => {
+      // The browser would take a quick swipe for a throw, and the next tap only for its end.
+      if (event.touches.length === 1) event.preventDefault();
+    },
+    options,
+  );
+  surface.addEventListener(
     'mousemove',
     (event) => {
       move = event;
