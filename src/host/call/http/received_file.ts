@@ -27,6 +27,7 @@ export async function receiveFile(
   { mostBytes, onBytes }: Receiving,
 ): Promise<ReceivedFile> {
   const digest = createHash('sha256');
+  const target = createWriteStream(file);
   let bytes = 0;
   try {
     await pipeline(
@@ -40,9 +41,11 @@ export async function receiveFile(
           yield chunk;
         }
       },
-      createWriteStream(file),
+      target,
     );
   } catch (error) {
+    // The file may still be about to be made.
+    if (!target.closed) await new Promise<void>((resolve) => target.once('close', resolve));
     await rm(file, { force: true });
     throw error;
   }
