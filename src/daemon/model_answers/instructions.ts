@@ -13,6 +13,13 @@ import { cutText, shareRoom } from './shared_room';
 const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
 You have no tools here beyond the functions that are offered to you: you cannot run commands, search the web or remind anybody. You have the files that came with the messages. Say so when you are asked for something that you cannot do, and help with words.`;
 
+/** Only the day, so that services can keep what they have read of the instructions until midnight. */
+function tellDay(): string {
+  // Node notes the zone once, and a laptop flies; this has it look again. A zone that was set by hand stays.
+  if (process.env.TZ === undefined) delete process.env.TZ;
+  return `Today is ${new Date().toLocaleDateString('en-US', { dateStyle: 'full' })}.`;
+}
+
 const ABOUT_LEADING = `You lead the group: the user talks to you, and you answer for all of you. Hand out work with chat_send; members who get their work together do it side by side. They know nothing of what is said here, and what they answer comes back to you alone. Sum up for the user what matters.`;
 
 const ABOUT_SERVING = `What you are told here is mostly work from the lead, who reads your answer and nothing else of yours. Do it with what you have: nobody may be there to answer questions.`;
@@ -189,6 +196,7 @@ export function describeTask(daemon: AnswerParts, session: SessionRecord, room: 
   const parts = [
     ...role,
     ABILITIES,
+    tellDay(),
     ...describeAgent(daemon, session.projectId),
     ...describeGroup(daemon, session),
   ];

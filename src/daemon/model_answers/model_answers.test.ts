@@ -513,7 +513,7 @@ test('tells a member of a group who it is and what the group always has to know'
     .toMatchObject([{}, { status: 'completed', servingModelId: 'simple' }]);
   const instructions = JSON.stringify(listOf(service.requests.at(-1)?.body.messages)[0]);
   expect(instructions).toMatch(
-    /Ada.*You love tables\..*Press.*Editor.*Never lie\..*another model has to be chosen/,
+    /Today is \w+day, \w+ \d{1,2}, 20\d\d\..*Ada.*You love tables\..*Press.*Editor.*Never lie\..*another model has to be chosen/,
   );
   expect(instructions).not.toContain('printers');
 });
