@@ -1,4 +1,5 @@
 import { useStore } from '@nanostores/react';
+import { useSyncExternalStore } from 'react';
 import type { AppLocale } from '../../shared/api/locale';
 import { appLocale } from './active_locale';
 
@@ -71,17 +72,29 @@ function createFormats(locale: AppLocale) {
 
 export type Formats = ReturnType<typeof createFormats>;
 
-const formatsByLocale = new Map<AppLocale, Formats>();
+const madeFormats = new Map<string, Formats>();
 
-/** Formatters are dear to make, and a table asks for them in every cell. */
+/** Tells time zones apart by summer and winter: to ask for their names is dear, too. */
+const zoneNow = (): string => [0, 6].map((month) => new Date(2027, month).getTimezoneOffset()).join();
+
+/** Formatters are dear to make, and a table asks for them in every cell. Each keeps the time zone of its first moment. */
 export function formatsOf(locale: AppLocale): Formats {
-  const known = formatsByLocale.get(locale) ?? createFormats(locale);
-  formatsByLocale.set(locale, known);
+  const key = `${locale} ${zoneNow()}`;
+  const known = madeFormats.get(key) ?? createFormats(locale);
+  madeFormats.set(key, known);
   return known;
 }
 
-/** For components: drawn anew when the locale changes. */
-export const useFormats = (): Formats => formatsOf(useStore(appLocale));
+function onReturn(look: () => void): () => void {
+  window.addEventListener('focus', look);
+  return () => window.removeEventListener('focus', look);
+}
+
+/** For components: drawn anew when the locale changes, or the time zone while the user was away. */
+export function useFormats(): Formats {
+  const locale = useStore(appLocale);
+  return useSyncExternalStore(onReturn, () => formatsOf(locale));
+}
 
 /** For texts that are written once, not drawn. */
 export const formatCount = (value: Figure): string => formatsOf(appLocale.get()).formatCount(value);

@@ -89,7 +89,7 @@ export function TriggersPage() {
   const status = useStore(daemonStatus);
   const isConnected = !status || status.state === 'connected';
   const [controller] = useState(() => createTriggersController({ client, notify, formatMessage }));
-  const [localTimezone] = useState(readLocalTimezone);
+  const localTimezone = readLocalTimezone();
   const [tab, setTab] = useState<TabId>('scheduled');
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const [isSaving, setSaving] = useState(false);
