@@ -5,10 +5,11 @@ import type { TriggerTexts } from './trigger_texts';
 export const DEFAULT_INTERVAL_MINUTES = 30;
 export const DEFAULT_DAILY_TIME = '09:30';
 
-/** The name of this computer's time zone. */
+/** The name of this computer's time zone, or the daemon's word for it where the browser can't name it. */
 export function readLocalTimezone(): string {
   try {
-    return Intl.DateTimeFormat().resolvedOptions().timeZone || 'Local';
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+    return timeZone && timeZone !== 'Etc/Unknown' ? timeZone : 'Local';
   } catch {
     return 'Local';
   }
