@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { messageOf } from '../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/api/team_records';
+import { pastTime } from '../../shared/past_time';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatService } from '../chat/chat_service';
@@ -227,7 +228,7 @@ export class ScheduleService {
       const earlier = this.runs.list(schedule.id).slice(KEPT_RUNS);
       this.removeRuns(earlier.filter(({ status }) => status !== 'running'));
       // A run that was begun by hand meanwhile is the last one, whichever ends first.
-      if (run.startedAtMs < (schedule.lastRunAtMs ?? 0)) return;
+      if (run.startedAtMs < pastTime(schedule.lastRunAtMs)) return;
       this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
     };
     followUp(() => this.daemon.unwritten.write(run.id, keep));

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { TeamAgentSession, TeamAnswer } from '../../shared/api/team_records';
+import { pastTime } from '../../shared/past_time';
 import type { ChatService } from '../chat/chat_service';
 import { isOfOthers } from '../chat/foreign_words';
 import { Refusal } from '../common/refusal';
@@ -34,7 +35,7 @@ interface Services {
   sessions: SessionStore;
 }
 
-const answeredAt = ({ answeredAtUnixMs = 0 }: SessionRecord): number => answeredAtUnixMs;
+const answeredAt = ({ answeredAtUnixMs }: SessionRecord): number => pastTime(answeredAtUnixMs);
 
 /** Which sessions the members of the project groups hold; a member's agent is the project of them. */
 export class TeamSessions {

@@ -67,6 +67,21 @@ it('leaves a window the time to say that the user has just read an answer', () =
   expect(marks()).toEqual([['talk'], ['talk']]);
 });
 
+it('marks new answers, also where the user last looked while the clock was ahead', () => {
+  const { windows, answer, tell, marks } = openWindows();
+  vi.setSystemTime(90_000);
+  tell(answer('lead', 'talk', 80_000));
+  windows[0].show('talk')();
+  vi.setSystemTime(20_000);
+  tell(answer('lead', 'talk', 80_000));
+  const before = marks();
+  tell(answer('lead', 'talk', 15_000));
+  expect([before, marks()]).toEqual([
+    [[], []],
+    [['talk'], ['talk']],
+  ]);
+});
+
 it('marks whoever waits for an answer as soon as the user looks away', () => {
   const [window] = openWindows().windows;
   const marked = () => [...window.unreadTeams.get()];

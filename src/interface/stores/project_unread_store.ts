@@ -1,5 +1,6 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Team, TeamAnswer } from '../../shared/api/team_records';
+import { pastTime } from '../../shared/past_time';
 import { createSeenIdStore, type SeenIdStore } from './seen_id_store';
 import { keepSameEntries } from './share_unchanged';
 
@@ -19,7 +20,10 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
   const now = atom(Date.now());
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const isSeen = (sessionId: string, saidAt: number) => (sights.get().get(sessionId) ?? 0) >= saidAt;
+  function isSeen(sessionId: string, saidAt: number): boolean {
+    const until = sights.get().get(sessionId);
+    return until === Number.POSITIVE_INFINITY || pastTime(until) >= saidAt;
+  }
 
   /** By session, with what notes that it was read. Earlier versions have kept ids there, which are no times. */
   const listUnread = () =>
@@ -28,7 +32,7 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
       .flatMap(({ id, latestAnswers = [] }) =>
         latestAnswers
           .map((answer: TeamAnswer) => ({ ...answer, teamId: id, key: `${id}:${answer.ownerId}` }))
-          .filter(({ key, answeredAtUnixMs }) => answeredAtUnixMs > (Number(seenIds.seenId(key)) || 0)),
+          .filter(({ key, answeredAtUnixMs }) => answeredAtUnixMs > pastTime(Number(seenIds.seenId(key)))),
       );
 
   /** For the other windows, and those to come. */
