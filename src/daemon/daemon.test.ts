@@ -311,7 +311,8 @@ test('reads the shared folder of a project group for its members', async () => {
 test('gives a conversation as a whole, or page by page', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);
-  const session = await client.call('CreateSession', assistant);
+  const agent = { projectId: 'agt_editor' };
+  const session = await client.call('CreateSession', agent);
   for (let turn = 0; turn < 3; turn += 1) await chat(client, { ...session, userPrompt: 'table' });
   const whole = await client.call('GetSessionHistory', session);
   expect(whole).toMatchObject({ hasMore: false, messages: { length: 6 } });
@@ -324,10 +325,10 @@ test('gives a conversation as a whole, or page by page', async () => {
   expect([newest.hasMore, rest.hasMore]).toEqual([true, false]);
   expect([rest.messages, newest.messages].flat()).toEqual(whole.messages);
 
-  // Cleared, it begins anew, and what was said stays on the disk.
+  // Cleared, it begins anew, and what was said to an agent stays on the disk.
   await client.call('ClearSessionContext', session);
   expect(await client.call('GetSessionHistory', session)).toMatchObject({ messages: [] });
-  const { sessions } = await client.call('GetSessions', assistant);
+  const { sessions } = await client.call('GetSessions', agent);
   expect(listOf(sessions).map((each) => recordOf(each).archived)).not.toContain(true);
   const index = parseRecord(readFileSync(join(daemon.dataDir, 'stand-in/sessions.json'), 'utf8'));
   const archived = listOf(index?.sessions)

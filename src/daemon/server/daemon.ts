@@ -53,6 +53,7 @@ import { TriggerService } from '../triggers/trigger_service';
 import { UsageLog } from '../usage/usage_log';
 import { VaultStore } from '../vault/vault_store';
 import { EventHub } from '../wire/event_hub';
+import { removeClearedWords } from './cleared_words';
 import { WebhookServer } from './webhook_server';
 
 /** Inside the data directory; the real daemon keeps its state elsewhere, so the two never meet. */
@@ -187,6 +188,7 @@ export class Daemon {
     await this.schedules.settle();
     await this.sessions.removeForgottenChanges();
     await this.sessions.noteEarlierCompactions();
+    await removeClearedWords(this);
   }
 
   /** Whether the id names a project in the eyes of sessions: an agent is the project of its own ones. */
@@ -258,6 +260,11 @@ export class Daemon {
 
   beginAnswers(turn: Turn, actions: AgentActions): Answers {
     return new ModelAnswers(this, turn, actions);
+  }
+
+  clearSession(session: SessionRecord): void {
+    this.sessions.clear(session);
+    removeClearedWords(this).catch(console.error);
   }
 
   /** Removes a session with everything that belongs to it. */

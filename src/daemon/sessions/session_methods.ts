@@ -13,6 +13,7 @@ interface Parts {
     refuseWhileBusy(session: SessionRecord): void;
     draftOf(session: SessionRecord): StoredMessage[];
   };
+  clearSession(session: SessionRecord): void;
   removeSession(session: SessionRecord): void;
   sessions: SessionStore;
 }
@@ -88,7 +89,7 @@ export const sessionMethods: MethodTable<Parts> = {
   ClearSessionContext(daemon, request) {
     const session = requestedSession(daemon, request);
     daemon.chats.refuseWhileBusy(session);
-    daemon.sessions.clear(session);
+    daemon.clearSession(session);
     return {
       success: true,
       sessionId: session.sessionId,

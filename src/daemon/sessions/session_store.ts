@@ -94,14 +94,17 @@ export class SessionStore {
   }
 
   remove(...sessions: readonly SessionRecord[]): void {
-    for (const session of sessions) {
-      const file = this.histories.get(session.sessionId);
-      this.histories.delete(session.sessionId);
-      this.idsWithHistory.delete(session.sessionId);
-      if (file) file.remove();
-      else removeGrowingFile(this.historyPath(session));
-    }
+    for (const session of sessions) this.removeWords(session);
     this.index.change({ remove: sessions.map(({ sessionId }) => sessionId) });
+  }
+
+  /** Its record stays, with the figures. */
+  removeWords(session: SessionRecord): void {
+    const file = this.histories.get(session.sessionId);
+    this.histories.delete(session.sessionId);
+    this.idsWithHistory.delete(session.sessionId);
+    if (file) file.remove();
+    else removeGrowingFile(this.historyPath(session));
   }
 
   history(session: SessionRecord): SessionHistory {
