@@ -148,6 +148,7 @@ export function ChatComposer(props: ChatComposerProps) {
             <VoiceRecordingPanel voice={composer.voice} onEnd={composer.draft.focus} />
             <ClearContextDialog
               actions={composer.context}
+              question={props.clearQuestion}
               warning={props.clearWarning}
               writeOn={composer.draft.focus}
             />

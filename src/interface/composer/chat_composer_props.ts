@@ -94,6 +94,8 @@ export interface ChatComposerProps {
   onSelectModel?(choice: ModelChoiceCommand): void;
   onModeChange?(mode: 'solo' | 'team'): void;
   onYoloChange?(isEnabled: boolean): void;
+  /** Asks before the context is cleared, where that does something else than usual. */
+  clearQuestion?: string;
   /** Names what is lost with the context, in the question before it is cleared. */
   clearWarning?: string;
   /** Does the clearing in place of the composer. */

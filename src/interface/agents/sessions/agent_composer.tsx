@@ -53,6 +53,7 @@ export function AgentComposer({ workspace, agentId, chat }: AgentComposerProps) 
         onSteer={send}
         onQueue={() => composing.sendDraft(workspace.queueUserMessage)}
         onStop={workspace.stopAgentTurn}
+        clearQuestion={texts.clearQuestion}
         onClearContext={clearContext}
         modelChoice={modelChoice}
         showModelIcon={false}
