@@ -44,6 +44,18 @@ it('writes a text down every half second, and when the page goes', () => {
   expect(storage.all()).toEqual({ 'tessarin.unsaved.duties@a': '"the end"' });
 });
 
+it('forgets what was typed for a deleted group in any window, and nothing else', () => {
+  const storage = createMemoryPageStorage({
+    'tessarin.unsaved.knowledge:team_1:doc_1@closed': '"old"',
+    'tessarin.unsaved.duties:team_10@closed': '"of another group"',
+  });
+  const texts = createUnsavedTexts(storage, createTestWindows().open('a'), new EventTarget());
+  texts.keep('duties:team_1', 'new');
+  texts.forget('team_1');
+  vi.runAllTimers();
+  expect(storage.all()).toEqual({ 'tessarin.unsaved.duties:team_10@closed': '"of another group"' });
+});
+
 it('gives the parts of a form from one window, not from several', () => {
   const kept = { 'base@a': '1', 'base@b': '2', 'typed@a': '"for 1"' };
   const entries = Object.entries(kept).map(([name, text]) => [`tessarin.unsaved.${name}`, text]);

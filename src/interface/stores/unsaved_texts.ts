@@ -50,6 +50,12 @@ export function createUnsavedTexts(storage: ListedStorage, windows = openWindows
       if (unwritten.size === 0) setTimeout(write, WRITING_PAUSE_MS);
       unwritten.set(name, value);
     },
+
+    /** Those of all windows whose names hold the id of something that has been deleted. */
+    forget(id: string): void {
+      write();
+      for (const { key } of texts.list((name) => name.split(':').includes(id))) storage.remove(key);
+    },
   };
 }
 

@@ -20,6 +20,7 @@ import { projectUnreadStore } from '../../stores/project_unread_store';
 import { spaceAgents, spaceTeams } from '../../stores/space_lists';
 import { spaceSettingsRead } from '../../stores/space_settings_store';
 import { providerList, textCatalog } from '../../stores/text_models';
+import { unsavedTexts } from '../../stores/unsaved_texts';
 import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf } from '../../team_store/group_state';
@@ -62,6 +63,7 @@ export function createWorkPageController(spaceId: string) {
     if (view.get().teamId === teamId) navigation.leaveGroup();
     projectUnreadStore.forgetTeam(teamId);
     composerDraftStore.clearByPrefix(`team:${spaceId}:${teamId}:`);
+    unsavedTexts.forget(teamId);
     pendingSendQueue.clear(teamId);
     liveActions.forgetTeam(teamId);
     resume.forgetTeam(teamId);
