@@ -65,6 +65,12 @@ export function catchMailAddresses(profilePath: string): void {
   });
 }
 
+/** Keeps a profile's browser from noting addresses and what is typed into forms: nothing in the application shows or clears that. */
+export function keepNoNotes(profilePath: string): void {
+  changeSettings(profilePath, 'history', { saving_disabled: true });
+  changeSettings(profilePath, 'autofill', { profile_enabled: false });
+}
+
 /** The `mailto:` address for which a request stands, if it does. Pages can also ask for any other by themselves. */
 export function readMailRequest(url: string): string | undefined {
   if (!url.startsWith(MAIL_ADDRESS)) return undefined;

@@ -17,7 +17,7 @@ import type { WindowPort } from '../../window_port';
 import { type ViewBrowserSettings, viewBrowserArguments } from '../browser/browser_arguments';
 import { HiddenPage } from '../browser/hidden_page';
 import { LaunchedBrowser } from '../browser/launched_browser';
-import { catchMailAddresses } from '../browser/profile_settings';
+import { catchMailAddresses, keepNoNotes } from '../browser/profile_settings';
 import type { ByteServer } from '../page/byte_server';
 import { DriverView } from './driver_view';
 import { type OpenedWindow, ViewBrowser } from './view_browser';
@@ -191,6 +191,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const settings = await options.getSettings(partition);
     const { browserPath, profilePath } = settings;
     catchMailAddresses(profilePath);
+    keepNoNotes(profilePath);
     const launched = await LaunchedBrowser.start({
       browserPath,
       profilePath,
