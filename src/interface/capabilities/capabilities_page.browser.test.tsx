@@ -21,7 +21,7 @@ const driver = {
   ...{ id: '@a.flows:flows', driverKey: 'flows', name: 'Flows', defaultProtocols: ['x'] },
   uiPanel: { entry: 'panel.html', actions: ['@a.flows:check'] },
 };
-/** Looks for ways out, then asks the page for what it may. */
+/** Looks for ways out, begins to listen once it has loaded, then asks the page for what it may. */
 const panelPage = `<!-- <head> --><p id="out">…</p><script>
   let reached = '';
   const attempts = [
@@ -32,7 +32,7 @@ const panelPage = `<!-- <head> --><p id="out">…</p><script>
       resolve();
     }),
   ];
-  addEventListener('message', async ({ data, ports }) => {
+  const listen = () => addEventListener('message', async ({ data, ports }) => {
     await Promise.all(attempts);
     const ask = (id, method, payload) => new Promise((resolve) => {
       ports[0].addEventListener('message', ({ data: reply }) => { if (reply.id === id) resolve(reply); });
@@ -45,6 +45,7 @@ const panelPage = `<!-- <head> --><p id="out">…</p><script>
     await ask(4, 'invokeAction', { action: '@a.flows:check', payload:
       [data.type, context.result.selectedModelId, action.result, other.error, reached] });
   });
+  addEventListener('load', () => setTimeout(listen, 50));
 </script>`;
 
 let root: Root;

@@ -13,6 +13,8 @@ import { attachPanelPort } from './panel_port';
 import { createPanelRequests, type PanelModelWrite, type ProviderPanelDescriptor } from './provider_panel';
 
 const API_VERSION = 1;
+/** A panel has no word for it that it listens, and many begin to only a while after they have loaded. */
+const LISTENING_MS = 300;
 
 interface ProviderPanelFrameProps {
   panel: ProviderPanelDescriptor;
@@ -59,7 +61,10 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
       saveModelConfig: (write) => latest.current.onSaveModelConfig(write),
       invokeAction: invokeProviderPanelAction,
     });
-    disconnect.current = attachPanelPort(frame, answer);
+    const timer = setTimeout(() => {
+      disconnect.current = attachPanelPort(frame, answer);
+    }, LISTENING_MS);
+    disconnect.current = () => clearTimeout(timer);
   }
 
   function describeProblem(): string | null {

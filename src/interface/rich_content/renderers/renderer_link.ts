@@ -7,45 +7,73 @@ interface RendererLinkSurroundings {
   answer: AnswerRenderer;
 }
 
-/** The one way between a renderer's page and the application: a port that each loaded page gets once. */
+/** Many a page begins to listen only a moment after it has loaded. */
+const LISTENING_MS = 50;
+
+/** The one way between a renderer's page and the application: the port that each loaded page gets. */
 export function createRendererLink({ getFrameWindow, createInit, answer }: RendererLinkSurroundings) {
-  let own: MessagePort | null = null;
+  /** A second one only where the page may have missed the first. It may use either. */
+  let ports: MessagePort[] = [];
+  let mayHaveMissed = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   /** The target and place that the renderer knows of. */
   let knownContext = '';
 
-  const push = (message: RendererPush) => own?.postMessage(message);
+  const push = (message: RendererPush) => {
+    for (const port of ports) port.postMessage(message);
+  };
+
+  function connect(): void {
+    const frame = getFrameWindow();
+    if (!frame) return;
+    const { port1, port2 } = new MessageChannel();
+    ports.push(port1);
+    port1.onmessage = async ({ data }: MessageEvent<unknown>) => {
+      mayHaveMissed = false;
+      const reply = await answer(data);
+      if (reply) port1.postMessage(reply); // A closed port drops it.
+    };
+    const init = createInit();
+    knownContext = JSON.stringify([init.placement, init.target]);
+    // The sealed page has no origin by which it could be addressed.
+    frame.postMessage({ ...PORT_MESSAGE, port: port2, init }, '*', [port2]);
+  }
 
   return {
-    /** Called when the page has loaded and when it says that it listens, whichever comes first. */
-    connect(): void {
-      const frame = getFrameWindow();
-      if (own || !frame) return;
-      const { port1, port2 } = new MessageChannel();
-      own = port1;
-      port1.onmessage = async ({ data }: MessageEvent<unknown>) => {
-        const reply = await answer(data);
-        if (reply) port1.postMessage(reply); // A closed port drops it.
-      };
-      const init = createInit();
-      knownContext = JSON.stringify([init.placement, init.target]);
-      // The sealed page has no origin by which it could be addressed.
-      frame.postMessage({ ...PORT_MESSAGE, port: port2, init }, '*', [port2]);
+    /** The page has loaded. Not every page says that it listens. */
+    noteLoad(): void {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        if (ports.length > 0) return;
+        mayHaveMissed = true;
+        connect();
+      }, LISTENING_MS);
+    },
+
+    /** The page says that it listens. */
+    noteReady(): void {
+      if (ports.length > 0 && !mayHaveMissed) return;
+      mayHaveMissed = false;
+      connect();
     },
 
     push,
 
     pushContext({ placement, target }: Pick<RendererInit, 'placement' | 'target'>): void {
       const context = JSON.stringify([placement, target]);
-      if (!own || context === knownContext) return;
+      if (ports.length === 0 || context === knownContext) return;
       knownContext = context;
       push({ event: 'context.updated', payload: { target, placement } });
     },
 
     /** Another page, or the same one loaded anew, gets a port of its own. */
     close(): void {
-      if (own) own.onmessage = null;
-      own?.close();
-      own = null;
+      clearTimeout(timer);
+      for (const port of ports) {
+        port.onmessage = null;
+        port.close();
+      }
+      ports = [];
     },
   };
 }

@@ -195,7 +195,7 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
   useEffect(() => {
     const receive = ({ source, data }: MessageEvent<unknown>) => {
       const isOwn = source !== null && source === frame.current?.contentWindow;
-      if (isOwn && isRecord(data) && data.type === READY_MESSAGE) link.connect();
+      if (isOwn && isRecord(data) && data.type === READY_MESSAGE) link.noteReady();
     };
     window.addEventListener('message', receive);
     return () => window.removeEventListener('message', receive);
@@ -252,7 +252,7 @@ export function SandboxFrame({ title, isShown, onSendMessage, onTitleChange, ...
           onOpening={link.close}
           onUse={wishes.renew}
           onLoad={() => {
-            link.connect();
+            link.noteLoad();
             setLoaded(true);
           }}
         />
