@@ -5,14 +5,14 @@ import { driversForProvider } from '../../shared/package_ids';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
-import { findProjectFile, mediaTypeOf } from '../projects/project_files';
+import { findProjectFile, mediaTypeOf, type ProjectFolders } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
 import type { ProviderStore } from '../providers/provider_store';
 import { coreSkills, coreTools } from '../scripts/core_capabilities';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
-import type { MethodTable, RecordRouteTable, RouteTable } from '../wire/method_table';
+import type { HttpCall, MethodTable, RecordRouteTable, RouteTable } from '../wire/method_table';
 import {
   driversOf,
   type ExtensionManifest,
@@ -227,6 +227,11 @@ const foldersOf = (daemon: Parts, id: string) => ({
   isExtension: true as const,
 });
 
+async function sendPage({ response }: HttpCall, folders: ProjectFolders, path: string): Promise<void> {
+  const page = await inlineParts(await findProjectFile(folders, path), folders);
+  response.writeHead(200, { 'content-type': mediaTypeOf(path) }).end(page);
+}
+
 export const extensionFileRoutes: RouteTable<Parts> = {
   async 'GET /api/v1/plugins/:pluginId/renderers/:rendererId/assets/:path*'(daemon, call) {
     rendererOf(daemon, call.parameters);
@@ -236,14 +241,13 @@ export const extensionFileRoutes: RouteTable<Parts> = {
       await sendFile(call, folders, path);
       return;
     }
-    const page = await inlineParts(await findProjectFile(folders, path), folders);
-    call.response.writeHead(200, { 'content-type': mediaTypeOf(path) }).end(page);
+    await sendPage(call, folders, path);
   },
 
   async 'GET /api/v1/providers/drivers/:driverId/panel-asset'(daemon, call) {
     const { manifest, driver } = driverOf(daemon, call.parameters);
     const entry = optionalText(call.parameters, 'entry') ?? recordOf(driver.uiPanel).entry;
     if (typeof entry !== 'string') throw new Refusal('not_found', 'The driver has no panel.');
-    await sendFile(call, foldersOf(daemon, manifest.id), entry);
+    await sendPage(call, foldersOf(daemon, manifest.id), entry);
   },
 };
