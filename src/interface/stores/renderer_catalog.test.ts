@@ -47,6 +47,27 @@ it.each<[RendererTarget, RendererPlacement | undefined, string | undefined]>([
   expect(catalog.resolveRenderer(target, placement)?.id).toBe(id);
 });
 
+it.each<[RendererTarget, string]>([
+  [{ path: 'a.csv', mime: 'text/csv' }, '@a.b:all'],
+  [{ uri: 'attachment://1', path: 'a.html' }, '@a.b:all'],
+  [{ path: 'a', mime: 'text/plain' }, '@a.b:all'],
+  [{ path: 'a.js' }, '@tessarin.core:text'],
+  [{ path: 'a.md' }, '@tessarin.core:text'],
+  [{ path: 'a', mime: 'text/markdown' }, '@tessarin.core:text'],
+  [{ uri: 'https://a.test/a.csv' }, '@tessarin.core:browser'],
+  [{ path: 'localhost:3000/a.html' }, '@tessarin.core:browser'],
+  [{ entityType: 'goal' }, '@tessarin.core:browser'],
+])('asks what the user has installed first for files alone: %j', (target, id) => {
+  const catalog = createRendererCatalog();
+  const kinds = { schemes: ['https'], entityTypes: ['goal'], mimePrefixes: ['text/'] };
+  catalog.setRendererCatalog([
+    { id: '@tessarin.core:browser', match: { ...kinds, extensions: ['html'], mimePrefixes: [] } },
+    { id: '@tessarin.core:text', match: { extensions: ['csv', 'js', 'md'], mimePrefixes: ['text/'] } },
+    { id: '@a.b:all', match: { ...kinds, extensions: ['csv', 'html', 'md'] } },
+  ]);
+  expect(catalog.resolveRenderer(target)?.id).toBe(id);
+});
+
 it('gives the same thing the same tab', () => {
   const keys = [
     rendererTabKey({ entityType: 'Goal', entityId: ' 1 ', teamId: 't', projectId: 'p' }, { id: 'r' }),

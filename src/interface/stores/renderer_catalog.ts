@@ -2,6 +2,8 @@ import { atom, readonlyType } from 'nanostores';
 import type { RendererPlacement, RendererSpec } from '../../shared/api/capability_records';
 import { lowered, trimmed } from '../../shared/api/json_value';
 import type { RendererTarget } from '../../shared/api/window_records';
+import { isCorePackage } from '../../shared/package_ids';
+import { isWebAddress, readPageAddress } from './page_address';
 
 type RendererMatch = Required<NonNullable<RendererSpec['match']>>;
 
@@ -39,8 +41,17 @@ function extensionOf(path: string): string {
   return /[^/](\.[^./]+)$/.exec(path.replaceAll('\\', '/'))?.[1]?.toLowerCase() ?? '';
 }
 
+export const isMarkdown = ({ mime, path, uri }: RendererTarget): boolean =>
+  /^text\/markdown\b/i.test(trimmed(mime)) ||
+  /\.(?:md|markdown)(?:[?#].*)?$/i.test(trimmed(path) || trimmed(uri));
+
+const isOnWeb = ({ uri = '', path = '' }: RendererTarget): boolean =>
+  [uri, path].some((place) => isWebAddress(readPageAddress(place)));
+
+type MatchRule = (match: RendererMatch, isInstalled: boolean) => boolean;
+
 /** The ways in which a renderer can match a target, the strongest first. */
-function matchRules(target: RendererTarget): ((match: RendererMatch) => boolean)[] {
+function matchRules(target: RendererTarget): MatchRule[] {
   const entityType = lowered(target.entityType);
   const scheme = schemeOf(trimmed(target.uri));
   const path = trimmed(target.path);
@@ -48,11 +59,19 @@ function matchRules(target: RendererTarget): ((match: RendererMatch) => boolean)
   // In a file's name these signs end nothing.
   const endings = [extensionOf(path), extensionOf(address)].filter(Boolean);
   const mime = lowered(trimmed(target.mime).split(';')[0]);
+  const kinds: MatchRule[] = [
+    ({ extensions }) => extensions.some((name) => endings.includes(`.${lowered(name).replace(/^\./, '')}`)),
+    ({ mimePrefixes }) => mimePrefixes.some((prefix) => lowered(prefix) && mime.startsWith(lowered(prefix))),
+  ];
+  // The daemon's own renderers take nearly every file, also of the kinds for which the user has installed another.
+  const isForInstalled = !isMarkdown(target) && !isOnWeb(target);
   return [
     ({ entityTypes }) => entityType !== '' && entityTypes.some((type) => lowered(type) === entityType),
     ({ schemes }) => scheme !== '' && schemes.some((name) => lowered(name) === scheme),
-    ({ extensions }) => extensions.some((name) => endings.includes(`.${lowered(name).replace(/^\./, '')}`)),
-    ({ mimePrefixes }) => mimePrefixes.some((prefix) => lowered(prefix) && mime.startsWith(lowered(prefix))),
+    ...kinds.flatMap((matches): MatchRule[] => [
+      (match, isInstalled) => isForInstalled && isInstalled && matches(match, isInstalled),
+      matches,
+    ]),
   ];
 }
 
@@ -102,7 +121,9 @@ export function createRendererCatalog() {
         return [...allowed, ...renderers.get()].find(({ id }) => id === rendererId) ?? null;
       }
       for (const matches of matchRules(target)) {
-        const found = allowed.find(({ match }) => match && matches(match));
+        const found = allowed.find(
+          ({ match, pluginId }) => match && matches(match, !isCorePackage(pluginId)),
+        );
         if (found) return found;
       }
       return null;

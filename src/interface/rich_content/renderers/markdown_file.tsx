@@ -3,7 +3,7 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import { TEXT_RENDERER_ID } from '../../../shared/core_extension';
 import { formatErrorMessage } from '../../design/notify';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
-import type { CatalogRenderer } from '../../stores/renderer_catalog';
+import { type CatalogRenderer, isMarkdown } from '../../stores/renderer_catalog';
 import { compact } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ProjectResourceScopeProvider } from '../project_resource_scope';
@@ -12,9 +12,8 @@ import type { RendererView } from './renderer_protocol';
 import { isInlinePlacement } from './renderer_requests';
 
 /** Whether a text reads as answers do: the page that shows all other texts knows no markup. */
-export const isMarkdownFile = ({ id }: CatalogRenderer, { mime = '', path, uri = '' }: RendererTarget) =>
-  id === TEXT_RENDERER_ID &&
-  (/^text\/markdown\b/i.test(mime) || /\.(?:md|markdown)(?:[?#].*)?$/i.test(path || uri));
+export const isMarkdownFile = ({ id }: CatalogRenderer, target: RendererTarget) =>
+  id === TEXT_RENDERER_ID && isMarkdown(target);
 
 type LoadedText = { target: RendererTarget } & ({ text: string } | { error: string });
 

@@ -18,8 +18,8 @@ import { toastError } from '../../design/notify';
 import { useTabRow } from '../../design/tab_row';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { tellPagesOfSight } from '../../resources/scripted_frame';
+import { isWebAddress, readPageAddress } from '../../stores/page_address';
 import { useInLocale } from '../../texts/bilingual_text';
-import { isWebAddress, readPageAddress } from './page_address';
 import PluginRendererHost from './plugin_renderer_host';
 import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
 

@@ -1,4 +1,4 @@
-import { completeAddress, hasScheme } from '../../../shared/addresses';
+import { completeAddress, hasScheme } from '../../shared/addresses';
 
 /** This computer, an address of numbers, or a port: no file is called so. */
 const CERTAIN_HOST =
