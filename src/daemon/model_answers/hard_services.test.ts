@@ -769,6 +769,7 @@ test.each([
 
 test.each([
   ['in one piece', '{\n  "choices": [{ "message": { "content": "Yes" }, "finish_reason": "stop" }]\n}'],
+  ['in one piece without a reason for its end', '{"choices":[{"message":{"content":"Yes"}}]}'],
   ['without a reason for its end', events(say('Yes'), '[DONE]')],
   [
     'whose last chunk has no choices',

@@ -51,7 +51,7 @@ export function tidyChunks(
   const encoder = new TextEncoder();
   let rest = '';
   let reason: unknown;
-  /** What a service counts in the end, or its mark for the end, says that the answer is whole. */
+  /** What a service counts in the end, its mark for the end, or one piece for all says that the answer is whole. */
   let hasEnded = false;
   /** All that has come, as long as there was no event; null from then on. */
   let whole: string | null = '';
@@ -99,6 +99,7 @@ export function tidyChunks(
   function readWhole(): object[] {
     const answer = parseRecord(whole ?? '');
     const choices = recordsOf(answer?.choices).map((choice) => ({ ...choice, delta: choice.message }));
+    hasEnded ||= isRecord(choices[0]?.delta);
     return choices.length > 0 ? tidy(JSON.stringify({ ...answer, choices })) : [];
   }
 
