@@ -1,7 +1,8 @@
 import { readFileSync, statSync } from 'node:fs';
-import { isAbsolute, join, resolve } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
-import { isRecord, type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
+import { messageOf } from '../../shared/api/failure';
+import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { packageKey } from '../../shared/package_ids';
 import { Refusal } from '../common/refusal';
@@ -13,6 +14,23 @@ export interface ExtensionManifest extends JsonRecord {
   version: string;
 }
 
+function parseManifest(path: string): JsonRecord {
+  const text = readFileSync(path, 'utf8').replace(/^\ufeff/, '');
+  try {
+    return recordOf(JSON.parse(text));
+  } catch (error) {
+    const lineAt = (position: string) => text.slice(0, Number(position)).split('\n').length;
+    const reason = messageOf(error).replace(
+      / at position (\d+).*/,
+      (_, position) => `, line ${lineAt(position)}`,
+    );
+    throw new Refusal('invalid_argument', {
+      zh: `清单文件 ${path} 不是有效的 JSON：${reason}`,
+      en: `The manifest ${path} isn’t valid JSON: ${reason}`,
+    });
+  }
+}
+
 /** The manifest of the extension in a folder; refuses a folder without a usable one. */
 export function readManifest(folder: string): ExtensionManifest {
   const path = join(folder, 'manifest.json');
@@ -22,15 +40,16 @@ export function readManifest(folder: string): ExtensionManifest {
       en: `The stand-in daemon installs its own extensions and folders with a manifest.json, not ${folder}`,
     });
   }
-  const manifest = parseRecord(readFileSync(path, 'utf8')) ?? {};
+  const manifest = parseManifest(path);
   const { id, version } = manifest;
-  // The id also names the folder that the extension is copied into.
-  if (typeof id !== 'string' || !/^@[\w-]+\.[\w-]+$/.test(id) || typeof version !== 'string') {
-    throw new Refusal('invalid_argument', {
-      zh: `不是扩展的清单文件：${resolve(path)}`,
-      en: `Not the manifest of an extension: ${resolve(path)}`,
+  const lacks = (member: string, example: string) =>
+    new Refusal('invalid_argument', {
+      zh: `清单文件 ${path} 缺少 "${member}"，例如 "${example}"。`,
+      en: `The manifest ${path} has no "${member}" such as "${example}".`,
     });
-  }
+  // It also names the folder that the extension is copied into.
+  if (typeof id !== 'string' || !/^@[\w-]+\.[\w-]+$/.test(id)) throw lacks('id', '@scope.name');
+  if (typeof version !== 'string') throw lacks('version', '1.0.0');
   return { ...manifest, id, version };
 }
 

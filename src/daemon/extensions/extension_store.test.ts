@@ -25,6 +25,16 @@ it('installs nothing that would pass for the daemon’s own extension or for an 
   expect(await install(store, '@a.Robots')).toBe('@a.Robots');
 });
 
+it.each([
+  ['{\n  "id": "@a.b",\n}', /manifest\.json isn’t valid JSON: .*, line 3$/],
+  ['{ "version": "1" }', /manifest\.json has no "id" such as "@scope.name"/],
+  ['\ufeff{ "id": "@a.b", "version": 1 }', /manifest\.json has no "version" such as "1.0.0"/],
+])('says what is wrong with the manifest %j', (text, reason) => {
+  const store = new ExtensionStore(folder);
+  writeFileSync(join(folder, 'manifest.json'), text);
+  expect(() => store.preview(folder)).toThrow(reason);
+});
+
 it('keeps the links inside a package, also when its source is gone', async () => {
   const store = new ExtensionStore(folder);
   const source = join(folder, 'source');
