@@ -35,8 +35,8 @@ const lacks: Readonly<Record<Lack, Wording>> = {
     en: '{name} does not accept the key. Enter the right one in its settings.',
   },
   foreign: {
-    zh: '{name} 的地址上没有模型服务，请检查它：{address}',
-    en: '{name} has an address where there is no model service. Check it: {address}',
+    zh: '{name} 没有给出模型列表。请在它的设置里手动添加模型，或检查它的地址：{address}',
+    en: '{name} lists no models. Add them by hand in its settings, or check its address: {address}',
   },
   certificate: {
     zh: '这台电脑不信任 {name} 的证书。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',

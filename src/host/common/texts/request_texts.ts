@@ -15,7 +15,7 @@ export const requestTexts = createHostTexts({
     providerTest: {
       key: '服务拒绝了所填的密钥，请检查。',
       down: '该地址没有服务应答，请确认地址无误、服务已启动。',
-      foreign: '该地址应答的不是这类模型服务，请检查地址。',
+      foreign: '该地址的服务没有给出模型列表。请检查地址；如果地址无误，请手动添加模型。',
       certificate:
         '这台电脑不信任该服务的证书，公司网络里常会如此。请把环境变量 NODE_EXTRA_CA_CERTS 设为公司证书文件的路径，然后在菜单里退出应用，再重新启动。',
       unsafe:
@@ -51,7 +51,8 @@ export const requestTexts = createHostTexts({
     providerTest: {
       key: 'The service refused the key. Please check it.',
       down: 'Nobody answers at this address. Check it, and that the service is running.',
-      foreign: 'What answers at this address is no such model service. Please check the address.',
+      foreign:
+        'The service at this address lists no models. Please check the address. If it is right, add the models by hand.',
       certificate:
         'This computer doesn’t trust the certificate of the service, as often in a firm’s network. Set the environment variable NODE_EXTRA_CA_CERTS to the path of the firm’s certificate, then quit the application in its menu and start it again.',
       unsafe:

@@ -75,7 +75,10 @@ it.each<[member: Member, input: unknown, refusal: string]>([
 it.each([
   [{ errorMessage: 'HTTP 401' }, '服务拒绝了所填的密钥，请检查。'],
   [{ errorMessage: 'fetch failed' }, '该地址没有服务应答，请确认地址无误、服务已启动。'],
-  [{ errorMessage: "Unexpected token '<'" }, '该地址应答的不是这类模型服务，请检查地址。'],
+  [
+    { errorMessage: "Unexpected token '<'" },
+    '该地址的服务没有给出模型列表。请检查地址；如果地址无误，请手动添加模型。',
+  ],
   [{ cause: 'key', errorMessage: 'Fetch failed for the key' }, '服务拒绝了所填的密钥，请检查。'],
   [{ errorMessage: '余额不足' }, '余额不足'],
 ])('a failed test of a provider, %j, says what to look at', async (answer, errorMessage) => {
