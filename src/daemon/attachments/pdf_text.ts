@@ -1,4 +1,5 @@
 import type { AttachmentStore, DocumentText } from './attachment_store';
+import { findAnnotations, joinText } from './pdf_entries';
 
 /** More than any model has room for. */
 const MOST_CHARACTERS = 8_000_000;
@@ -17,9 +18,9 @@ class CharacterTables {
   }
 }
 
-async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<DocumentText> {
+export async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<DocumentText> {
   // The library is large, and most starts of the daemon never need it. Its versions after 1.7 need Node 22.
-  const { getDocumentProxy } = await import('unpdf');
+  const { getDocumentProxy, getResolvedPDFJS } = await import('unpdf');
   let document: Awaited<ReturnType<typeof getDocumentProxy>>;
   try {
     document = await getDocumentProxy(new Uint8Array(bytes), {
@@ -32,13 +33,14 @@ async function drawText(bytes: Uint8Array, signal: AbortSignal): Promise<Documen
   const texts: string[] = [];
   let length = 0;
   try {
+    const annotations = await findAnnotations(document, await getResolvedPDFJS());
     for (let number = 1; number <= document.numPages && length < MOST_CHARACTERS; number += 1) {
       signal.throwIfAborted();
       const page = await document.getPage(number);
       const { items } = await page.getTextContent();
-      const text = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
+      const text = joinText(page, items, annotations.get(number - 1) ?? []);
       length += text.length;
-      texts.push(text.trim().replace(LOOKALIKES, (sign) => sign.normalize('NFKC')));
+      texts.push(text.replace(LOOKALIKES, (sign) => sign.normalize('NFKC')));
       page.cleanup();
     }
   } catch (error) {
