@@ -31,6 +31,8 @@ export interface DocumentText {
   text: string;
   /** None in a file that can't be opened. */
   pages: number;
+  /** Those of them that are pictures, and whose text can't be read. */
+  picturePages?: number;
 }
 
 const isDocumentText = (value: unknown): value is DocumentText =>

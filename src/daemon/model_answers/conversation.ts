@@ -1,10 +1,11 @@
 import type { ModelMessage } from 'ai';
 import { sum } from '../../shared/sum';
 import { decodeText } from '../../shared/text_decoding';
-import type { AttachmentStore } from '../attachments/attachment_store';
+import type { AttachmentStore, DocumentText } from '../attachments/attachment_store';
+import { lackOf, listNotes, onlyBeginning, readAttachments } from '../attachments/document_text';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
-import { isPdf, readPdfs } from '../attachments/pdf_text';
+import { isPdf } from '../attachments/pdf_text';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -23,19 +24,7 @@ const FILE_SHARE = 0.5;
 
 type ContentPart = { type: 'text'; text: string } | PicturePart | DocumentPart;
 
-const onlyBeginning: Wording = {
-  zh: '文件太长，模型只读到了开头部分。',
-  en: 'The file is too long: the model was given only its beginning.',
-};
 const unknownKind: Wording = { zh: '模型无法读取这种文件。', en: 'The model can’t read files of this kind.' };
-const damaged: Wording = {
-  zh: '文件已损坏或有密码保护，模型无法读取。',
-  en: 'The file is damaged or locked with a password, so the model can’t read it.',
-};
-const onlyPictures: Wording = {
-  zh: '文件只有页面图片，没有文字，模型无法读取。',
-  en: 'The file holds pictures of pages and no text, so the model can’t read it.',
-};
 
 interface ShownFile {
   part: ContentPart;
@@ -63,17 +52,19 @@ function showFile(
     return { part: { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } } };
   }
   if (isPdf(record)) {
-    const { text, pages } = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
-    const told = text === '' ? tellOfPictures(name, pages) : showText(name, text, mostTokens);
+    const document = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
+    const { text, pages } = document;
+    const told = showDocument(name, document, mostTokens);
     const tokens = tokensOfDocument(text, pages);
     if (pages === 0 || tokens > mostTokens) return told;
+    const lack = told.missing ? inSystemLanguage(told.missing.reason) : '';
     return {
       part: {
         type: 'file',
         data: bytes,
         mediaType: 'application/pdf',
         filename: name,
-        providerOptions: { instead: { id, text: told.part.text, tokens } },
+        providerOptions: { instead: { id, text: told.part.text, tokens, lack } },
       },
     };
   }
@@ -87,28 +78,27 @@ const unreadable = (name: string, reason: Wording, told: string) => ({
   missing: { name, reason },
 });
 
-function showText(name: string, text: string, mostTokens: number) {
+function showText(name: string, text: string, mostTokens: number, document?: DocumentText) {
   const shown = cutText(text, mostTokens);
-  const isWhole = shown === text;
-  const end = isWhole ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
+  const isCut = shown !== text;
+  const notes = listNotes(name, { pages: 0, ...document, isCut });
+  const reason = isCut ? onlyBeginning : document && lackOf(document);
   return {
-    part: { type: 'text' as const, text: `The file ${name}:\n\n${shown}${end}` },
-    ...(!isWhole && { missing: { name, reason: onlyBeginning } }),
+    part: { type: 'text' as const, text: [`The file ${name}:`, shown, ...notes].join('\n\n') },
+    ...(reason && { missing: { name, reason } }),
   };
 }
 
-const tellOfPictures = (name: string, pages: number) =>
-  pages > 0
-    ? unreadable(
-        name,
-        onlyPictures,
-        `The file ${name} holds pictures of pages, as a scan does, and no text, so you cannot read it.`,
-      )
-    : unreadable(
-        name,
-        damaged,
-        `The file ${name} is damaged or locked with a password, so you cannot read it.`,
-      );
+function showDocument(name: string, document: DocumentText, mostTokens: number) {
+  const { text, pages } = document;
+  const reason = lackOf(document);
+  if (text !== '' || !reason) return showText(name, text, mostTokens, document);
+  const state =
+    pages === 0
+      ? 'is damaged or locked with a password'
+      : 'holds pictures of pages, as a scan does, and no text';
+  return unreadable(name, reason, `The file ${name} ${state}, so you cannot read it.`);
+}
 
 function tokensOf(part: ContentPart): number {
   if (part.type === 'text') return estimateTokens(part.text);
@@ -122,7 +112,7 @@ export function readDocuments(
   messages: readonly StoredMessage[],
   signal: AbortSignal,
 ): Promise<void> {
-  return readPdfs(attachments, sessionId, messages.flatMap(filesOf), signal);
+  return readAttachments(attachments, sessionId, messages.flatMap(filesOf), signal);
 }
 
 /** The files that came with a message: the short ones whole, the others in equal parts of the room. */

@@ -8,12 +8,14 @@ const TOKENS_PER_PAGE = 800;
 
 /** A document as it is, with what stands in its place for a service that doesn't take it. */
 export interface DocumentPart extends FilePart {
-  providerOptions: { instead: { id: string; text: string; tokens: number } };
+  /** `lack` tells the user what isn't in the text. */
+  providerOptions: { instead: { id: string; text: string; tokens: number; lack: string } };
 }
 
-function readDocument({ data, providerOptions }: FilePart) {
-  const { id, tokens } = recordOf(providerOptions?.instead);
-  return { id: String(id), tokens: Number(tokens), bytes: data instanceof Uint8Array ? data.length : 0 };
+function readDocument({ data, filename = '', providerOptions }: FilePart) {
+  const { id, tokens, lack } = recordOf(providerOptions?.instead);
+  const bytes = data instanceof Uint8Array ? data.length : 0;
+  return { id: String(id), name: filename, tokens: Number(tokens), lack: String(lack), bytes };
 }
 
 export const listDocuments = (messages: readonly ModelMessage[]) =>
@@ -30,6 +32,13 @@ export const insteadOf = ({ filename = '', providerOptions }: FilePart): string 
   const { text } = providerOptions?.instead ?? {};
   return typeof text === 'string' ? text : `[The file ${filename}]`;
 };
+
+/** The documents of the latest question of which a service was sent only a part, as it gets their text. */
+export function listShortened(asked: readonly ModelMessage[], sent: readonly ModelMessage[]) {
+  const whole = new Set(listDocuments(sent).map(({ id }) => id));
+  const latest = asked.filter(({ role }) => role === 'user').slice(-1);
+  return listDocuments(latest).filter(({ id, lack }) => lack !== '' && !whole.has(id));
+}
 
 export const hasDocuments = (messages: readonly ModelMessage[]): boolean =>
   listDocuments(messages).length > 0;

@@ -225,7 +225,7 @@ test.each([
   await reader.stop();
 });
 
-test('a PDF reaches services that take it as it is, and others as its text', async () => {
+test('a PDF reaches services that take it as it is, and others as its text, of which a scan has none', async () => {
   const session = await openSession();
   const files = {
     'page.pdf': 'BT /F 9 Tf (Marzipan) Tj /C 9 Tf <53d17968> Tj ET',
@@ -240,20 +240,21 @@ test('a PDF reaches services that take it as it is, and others as its text', asy
   const refusing = await startModelService(undefined, {
     refuse: (body) => (isPdf(body) ? 'Bad request' : null),
   });
-  const given: boolean[] = [];
+  const given: (readonly [isWhole: boolean, told: unknown[]])[] = [];
   for (const [name, at] of [
     ['anthropic', service],
     ['gemini', refusing],
     ['openai-compatible', service],
   ] as const) {
     await addProvider(name, { baseUrl: at.baseUrl }, name);
-    await chat({ ...session, providerName: name, modelId: 'steady', attachmentIds });
+    const events = await chat({ ...session, providerName: name, modelId: 'steady', attachmentIds });
     const { body = {} } = at.requests.at(-1) ?? {};
-    given.push(isPdf(body));
+    given.push([isPdf(body), events.flatMap(({ toolResult = [] }) => toolResult)]);
     if (!isPdf(body))
       expect(JSON.stringify(body)).toMatch(/page\.pdf:\\n\\nMarzipan发票.*scan\.pdf holds pictures/);
   }
-  expect(given).toEqual([true, false, false]);
+  const missed = [false, [expect.stringMatching(/图片|pictures of pages/)]];
+  expect(given).toEqual([[true, []], missed, missed]);
   await refusing.stop();
 });
 

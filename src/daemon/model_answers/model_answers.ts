@@ -91,7 +91,8 @@ export class ModelAnswers {
   private isRefused = false;
   private without: readonly string[] = [];
   private hasDoubts = false;
-  private readonly shownPictures = new Set<string>();
+  /** The files of which the user has been told. */
+  private readonly shownFiles = new Set<string>();
   /** The size of the largest prompt for the model, in tokens. */
   private room = Number.POSITIVE_INFINITY;
   /** The part of that which is left for the latest message. */
@@ -287,6 +288,7 @@ export class ModelAnswers {
         signal: turn.signal,
         shorten: (mostTokens) => this.shorten(mostTokens),
         tellOfPicture: (picture, reason) => this.showPicture(picture, reason),
+        tellOfDocument: (document) => this.showDocument(document),
         count: (call) => turn.calls.push(call),
       };
       this.noteSent();
@@ -364,8 +366,8 @@ export class ModelAnswers {
 
   /** Once for each turn, however many questions it takes. */
   private async showPicture({ id, name }: Picture, reason: string | null): Promise<void> {
-    if (this.shownPictures.has(id) || this.isToldBefore(id)) return;
-    this.shownPictures.add(id);
+    if (this.shownFiles.has(id) || this.isToldBefore(id)) return;
+    this.shownFiles.add(id);
     if (reason !== null) {
       const told = reason && ` (${reason})`;
       return this.showUnread(name, inSystemLanguage(refusedPicture) + told, id);
@@ -373,6 +375,12 @@ export class ModelAnswers {
     const path = name + inSystemLanguage(madeSmaller);
     const result = inSystemLanguage(sentSmaller);
     await this.actions.useTool({ name: 'file.read', arguments: { path }, result, durationMs: 0 });
+  }
+
+  private async showDocument({ id, name, lack }: { id: string; name: string; lack: string }): Promise<void> {
+    if (this.shownFiles.has(id)) return;
+    this.shownFiles.add(id);
+    await this.showUnread(name, lack, id);
   }
 
   /** An agent that looks back has something to do for itself, whatever words its instruction has. */

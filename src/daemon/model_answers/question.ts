@@ -16,6 +16,8 @@ export interface Question extends Prompt, Pick<ModelRequest, 'signal'> {
   shorten: (mostTokens: number) => Prompt;
   /** Tells the user, before the answer begins, why the service won't take a picture; null when it has got a smaller one. */
   tellOfPicture?: (picture: Picture, reason: string | null) => Promise<void>;
+  /** Tells the user, before the answer begins, what a model doesn't get of a document. */
+  tellOfDocument?: (document: { id: string; name: string; lack: string }) => Promise<void>;
   /** Learns of each call that a model has worked on, and of the refusal where none has. */
   count: (call: ServiceCall) => void;
 }

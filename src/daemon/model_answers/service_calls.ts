@@ -21,7 +21,7 @@ import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, nameOfModel } from '../providers/scripted_models';
 import { TOKENS_PER_PICTURE } from './conversation';
-import { listDocuments } from './document_parts';
+import { listDocuments, listShortened } from './document_parts';
 import { fitPrompt } from './fitted_prompt';
 import { FormSearch } from './form_search';
 import { KnownForms } from './known_forms';
@@ -189,8 +189,12 @@ export class ServiceCalls {
       const { form } = search;
       const { prompt } = shorter;
       const request = await this.writeRequest(model, account, search, { ...question, ...prompt });
-      const tellOfPictures = () => this.pictureNews.tell(id, prompt, form, pictureRefusal, question);
-      const reply = await this.send(model, request, question, tellOfPictures, hear);
+      const tellOfFiles = async () => {
+        await this.pictureNews.tell(id, prompt, form, pictureRefusal, question);
+        for (const document of listShortened(question.messages, request.messages))
+          await question.tellOfDocument?.(document);
+      };
+      const reply = await this.send(model, request, question, tellOfFiles, hear);
       if (reply.kind === 'answered') {
         // Few services tell how much room their models have, and what refuses everything is no want of room.
         if (shorter.refusedTokens < Number.POSITIVE_INFINITY)
@@ -256,7 +260,7 @@ export class ServiceCalls {
     model: CatalogModel,
     request: ModelRequest,
     question: Question,
-    tellOfPictures: () => Promise<void>,
+    tellOfFiles: () => Promise<void>,
     hear: HearPiece,
   ): Promise<ModelReply> {
     // The client library is large, and most starts of the daemon never need it.
@@ -264,7 +268,7 @@ export class ServiceCalls {
     const describeCall = timeCall(model);
     let told: Promise<void> | undefined;
     const tellFirst = () => {
-      told ??= tellOfPictures();
+      told ??= tellOfFiles();
       return told;
     };
     let reply: ModelReply | null = null;
