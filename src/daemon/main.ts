@@ -56,6 +56,11 @@ async function main(): Promise<void> {
     process.stdout.write((await scalePicture(await buffer(process.stdin))) ?? '');
     return;
   }
+  if (command.kind === 'read') {
+    const { readOffice } = await import('./attachments/office/office_text');
+    process.stdout.write(JSON.stringify(readOffice(await buffer(process.stdin))));
+    return;
+  }
   // A host that is gone leaves nobody to migrate for.
   process.stdin.once('end', () => process.exit(1)).resume();
   mkdirSync(command.dataDir, { recursive: true });

@@ -1,4 +1,5 @@
 import { isAbsolute, resolve } from 'node:path';
+import { READ_ARGUMENT } from './common/read_argument';
 import { SCALE_ARGUMENT } from './common/scale_argument';
 
 export interface ServeCommand {
@@ -20,12 +21,18 @@ interface ScaleCommand {
   kind: 'scale';
 }
 
+/** A document comes in, and its text goes out. */
+interface ReadCommand {
+  kind: 'read';
+}
+
 /** The command in the arguments and the environment; throws with a sentence when they make no sense. */
 export function readCommand(
   args: readonly string[],
   environment: Readonly<Record<string, string | undefined>>,
-): ServeCommand | MigrateCommand | ScaleCommand {
+): ServeCommand | MigrateCommand | ScaleCommand | ReadCommand {
   if (args[0] === SCALE_ARGUMENT) return { kind: 'scale' };
+  if (args[0] === READ_ARGUMENT) return { kind: 'read' };
   if (args.includes('--migrate-data-only')) return readMigration(args);
   const [unknown] = args;
   if (unknown !== undefined) throw new Error(`Unknown argument: ${unknown}`);

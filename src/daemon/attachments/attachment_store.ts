@@ -33,9 +33,13 @@ export interface DocumentText {
   pages: number;
   /** Those of them that are pictures, and whose text can't be read. */
   picturePages?: number;
+  /** The rest is left out, as it would be more than a text file may have. */
+  isCut?: true;
+  /** It would be too large to be unpacked. */
+  isTooLarge?: true;
 }
 
-const isDocumentText = (value: unknown): value is DocumentText =>
+export const isDocumentText = (value: unknown): value is DocumentText =>
   isRecord(value) && typeof value.text === 'string' && typeof value.pages === 'number';
 
 const isAttachment = (value: unknown): value is AttachmentRecord =>

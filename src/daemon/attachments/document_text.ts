@@ -1,6 +1,18 @@
+import { parseJson } from '../../shared/api/json_record';
+import { decodeText } from '../../shared/text_decoding';
 import type { Wording } from '../common/language';
-import type { AttachmentStore, DocumentText } from './attachment_store';
+import { askOtherProcess } from '../common/other_process';
+import { READ_ARGUMENT } from '../common/read_argument';
+import { type AttachmentStore, type DocumentText, isDocumentText } from './attachment_store';
 import { drawText, isPdf } from './pdf_text';
+
+type NamedFile = Parameters<typeof isPdf>[0];
+
+/** Whether a file is, by its name or type, one that holds its text in a form of its own. */
+export const isDocument = (file: NamedFile): boolean =>
+  isPdf(file) ||
+  /\.(docx|xlsx|pptx)$/i.test(file.name) ||
+  /^application\/vnd\.openxmlformats-officedocument\./.test(file.mime_type ?? '');
 
 export const onlyBeginning: Wording = {
   zh: '文件太长，模型只读到了开头部分。',
@@ -14,11 +26,17 @@ const onlyPictures: Wording = {
   zh: '文件只有页面图片，没有文字，模型无法读取。',
   en: 'The file holds pictures of pages and no text, so the model can’t read it.',
 };
+const tooLarge: Wording = {
+  zh: '文件解压后超过 100 MB，模型无法读取。',
+  en: 'Unpacked, the file is larger than 100 MB, so the model can’t read it.',
+};
 
 /** What a model that reads the text of a document doesn't get of it, for the user; null when it gets all. */
-export function lackOf({ text, pages, picturePages = 0 }: DocumentText): Wording | null {
+export function lackOf({ text, pages, picturePages = 0, isCut, isTooLarge }: DocumentText): Wording | null {
+  if (isTooLarge) return tooLarge;
   if (pages === 0) return damaged;
   if (text === '') return onlyPictures;
+  if (isCut) return onlyBeginning;
   if (picturePages === 0) return null;
   return {
     zh: `${pages} 页中有 ${picturePages} 页是图片，模型无法读取。`,
@@ -29,7 +47,7 @@ export function lackOf({ text, pages, picturePages = 0 }: DocumentText): Wording
 /** What a model has to know that reads the text of a document, beside the text. */
 export function listNotes(
   name: string,
-  { pages, picturePages = 0, isCut }: Omit<DocumentText, 'text'> & { isCut: boolean },
+  { pages, picturePages = 0, isCut }: Omit<DocumentText, 'text'>,
 ): string[] {
   return [
     isCut ? `The rest of ${name} is too long for you.` : '',
@@ -37,6 +55,20 @@ export function listNotes(
       ? `Pages of ${name} that are pictures, as in a scan, so that you cannot read them: ${picturePages} of ${pages}.`
       : '',
   ].flatMap((note) => (note === '' ? [] : `[${note} Tell the user so.]`));
+}
+
+/** The readable part of a document; null for a file that is none. */
+export async function readDocument(
+  file: NamedFile,
+  bytes: Buffer,
+  signal: AbortSignal,
+): Promise<DocumentText | null> {
+  if (isPdf(file)) return drawText(bytes, signal);
+  // Models have written texts under such names.
+  if (!isDocument(file) || decodeText(bytes)) return null;
+  const answer = await askOtherProcess(READ_ARGUMENT, bytes, signal);
+  const text = answer && parseJson(answer.toString());
+  return isDocumentText(text) ? text : { text: '', pages: 0 };
 }
 
 /** Draws the text out of those attachments that are documents, once for each. */
@@ -48,7 +80,8 @@ export async function readAttachments(
 ): Promise<void> {
   for (const id of ids) {
     const record = attachments.find(sessionId, id);
-    if (!record || !isPdf(record) || attachments.textOf(sessionId, id)) continue;
-    attachments.keepText(sessionId, id, await drawText(attachments.read(sessionId, id), signal));
+    if (!record || !isDocument(record) || attachments.textOf(sessionId, id)) continue;
+    const text = await readDocument(record, attachments.read(sessionId, id), signal);
+    if (text) attachments.keepText(sessionId, id, text);
   }
 }

@@ -51,12 +51,13 @@ function showFile(
   if (PICTURE_TYPES.test(mediaType)) {
     return { part: { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } } };
   }
-  if (isPdf(record)) {
-    const document = attachments.textOf(sessionId, id) ?? { text: '', pages: 0 };
+  const known = attachments.textOf(sessionId, id);
+  if (isPdf(record) || known) {
+    const document = known ?? { text: '', pages: 0 };
     const { text, pages } = document;
     const told = showDocument(name, document, mostTokens);
     const tokens = tokensOfDocument(text, pages);
-    if (pages === 0 || tokens > mostTokens) return told;
+    if (!isPdf(record) || pages === 0 || tokens > mostTokens) return told;
     const lack = told.missing ? inSystemLanguage(told.missing.reason) : '';
     return {
       part: {
@@ -80,8 +81,8 @@ const unreadable = (name: string, reason: Wording, told: string) => ({
 
 function showText(name: string, text: string, mostTokens: number, document?: DocumentText) {
   const shown = cutText(text, mostTokens);
-  const isCut = shown !== text;
-  const notes = listNotes(name, { pages: 0, ...document, isCut });
+  const isCut = shown !== text || document?.isCut;
+  const notes = listNotes(name, { pages: 0, ...document, ...(isCut && { isCut }) });
   const reason = isCut ? onlyBeginning : document && lackOf(document);
   return {
     part: { type: 'text' as const, text: [`The file ${name}:`, shown, ...notes].join('\n\n') },
@@ -90,11 +91,12 @@ function showText(name: string, text: string, mostTokens: number, document?: Doc
 }
 
 function showDocument(name: string, document: DocumentText, mostTokens: number) {
-  const { text, pages } = document;
+  const { text, pages, isTooLarge } = document;
   const reason = lackOf(document);
   if (text !== '' || !reason) return showText(name, text, mostTokens, document);
-  const state =
-    pages === 0
+  const state = isTooLarge
+    ? 'is too large to be unpacked'
+    : pages === 0
       ? 'is damaged or locked with a password'
       : 'holds pictures of pages, as a scan does, and no text';
   return unreadable(name, reason, `The file ${name} ${state}, so you cannot read it.`);

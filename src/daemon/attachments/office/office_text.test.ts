@@ -1,0 +1,127 @@
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { readOffice } from './office_text';
+
+const relate = (...targets: readonly string[]) =>
+  `<Relationships>${targets
+    .map((target, index) => {
+      const kind = target
+        .replace(/^.*\/|\d*\.xml$/g, '')
+        .replace(/^(workbook|presentation|document)$/, 'officeDocument');
+      return `<Relationship Id="r${index}" Type="http://relationships/${kind}" Target="${target}"/>`;
+    })
+    .join('')}</Relationships>`;
+
+/** The first part is the main one. */
+function pack(parts: Readonly<Record<string, string>>, level: 0 | 6 = 6): Uint8Array {
+  const [main = ''] = Object.keys(parts);
+  const files = { '_rels/.rels': relate(main), ...parts };
+  return zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])), {
+    level,
+  });
+}
+
+const write = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const say = (text: string) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`;
+
+test('a letter is read as it is shown', () => {
+  const box = `<w:txbxContent>${write('In a box')}</w:txbxContent>`;
+  const letter = pack({
+    'word/document.xml': `<w:document><w:body>
+<w:p><w:pPr><w:tabs><w:tab w:pos="9"/></w:tabs></w:pPr><w:r><w:t>Chairs</w:t><w:tab/><w:t>4 &amp; 2</w:t><w:br/><w:t>by train</w:t></w:r></w:p>
+<w:p><w:del><w:r><w:delText>old</w:delText><w:t>old</w:t></w:r></w:del><w:ins><w:r><w:t>new</w:t></w:r></w:ins><w:r><w:footnoteReference w:id="7"/></w:r>
+<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r></w:p>
+<w:tbl><w:tr><w:tc>${write('A')}${write('a')}</w:tc><w:tc>${write('B')}</w:tc></w:tr><w:tr><w:tc>${write('')}</w:tc><w:tc>${write('D')}</w:tc></w:tr></w:tbl>
+<w:p><w:r><mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent></w:r></w:p>
+</w:body></w:document>`,
+    'word/_rels/document.xml.rels': relate('footnotes.xml', 'header1.xml', 'header2.xml'),
+    'word/footnotes.xml': `<w:footnotes><w:footnote w:id="7">${write('From May')}</w:footnote></w:footnotes>`,
+    'word/header1.xml': `<w:hdr>${write('Wood Ltd')}</w:hdr>`,
+    'word/header2.xml': `<w:hdr>${write('Wood Ltd')}</w:hdr>`,
+  });
+  expect(readOffice(letter)).toEqual({
+    text: 'Wood Ltd\nChairs\t4 & 2\nby train\nnew[Note: From May]\nA a | B\n | D\nIn a box',
+    pages: 1,
+  });
+});
+
+test('slides come in their order, each with its notes', () => {
+  const slides = pack({
+    'ppt/presentation.xml':
+      '<p:presentation><p:sldIdLst><p:sldId id="256" r:id="r1"/><p:sldId id="257" r:id="r0"/></p:sldIdLst></p:presentation>',
+    'ppt/_rels/presentation.xml.rels': relate('slides/slide1.xml', 'slides/slide2.xml'),
+    'ppt/slides/slide1.xml': `<p:sld><a:tbl><a:tr><a:tc>${say('Q1')}</a:tc><a:tc>${say('12')}</a:tc></a:tr></a:tbl></p:sld>`,
+    'ppt/slides/slide2.xml': `<p:sld>${say('Hello')}<a:p><a:fld type="slidenum"><a:t>1</a:t></a:fld></a:p></p:sld>`,
+    'ppt/slides/_rels/slide2.xml.rels': relate('../notesSlides/notesSlide1.xml'),
+    'ppt/notesSlides/notesSlide1.xml': `<p:notes>${say('Smile')}</p:notes>`,
+  });
+  expect(readOffice(slides).text).toBe('Slide 1:\nHello\n\nNotes:\nSmile\n\nSlide 2:\nQ1 | 12');
+});
+
+/** A workbook of one sheet with these rows, and a hidden one. */
+const packSheet = (rows: string, settings = '') =>
+  pack({
+    'xl/workbook.xml': `<workbook><workbookPr${settings}/><sheets><sheet name="Trips" r:id="r0"/><sheet name="Lists" state="hidden" r:id="r1"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relate(
+      'worksheet1.xml',
+      'worksheet2.xml',
+      'styles.xml',
+      '/xl/sharedStrings.xml',
+    ),
+    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="yyyy\\-mm\\-dd"/><numFmt numFmtId="165" formatCode="00000"/></numFmts>
+<cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs>${[0, 14, 22, 164, 165].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+    'xl/sharedStrings.xml':
+      '<sst count="4000000000"><si><r><t>D</t></r><r><t>ay</t></r><rPh><t>sound</t></rPh></si></sst>',
+    'xl/worksheet1.xml': `<x:worksheet><x:cols><x:col min="3" max="3" hidden="1"/></x:cols><x:sheetData>${rows}</x:sheetData></x:worksheet>`,
+    'xl/worksheet2.xml': '<worksheet><row><c><v>1</v></c></row></worksheet>',
+  });
+const head = 'Sheets: Trips, Lists (hidden, left out)\n\nTrips, with the numbers of the rows:\n';
+
+test.each([
+  ['texts', '<c r="A1" t="s"><v>0</v></c><c r="D1" t="inlineStr"><is><t>To</t></is></c>', '\tDay\t\t\tTo'],
+  ['dates', '<c s="1"><v>46083</v></c><c s="3"><v>46083</v></c>', '\t2026-03-02\t2026-03-02'],
+  ['times', '<c s="2"><v>46083.75</v></c>', '\t2026-03-02 18:00'],
+  ['numbers', '<c s="4"><v>1067</v></c><c><v>0.30000000000000004</v></c>', '\t01067\t0.3'],
+  ['results', '<c><f>1+1</f><v>2</v></c><c><f>1+2</f></c>', '\t2\t=1+2'],
+  [
+    'a hidden column',
+    '<c><v>1</v></c><c r="C1"><v>2</v></c>',
+    '\t1\n[Hidden rows and columns are left out.]',
+  ],
+  ['a far cell', '<c r="XFD1"><v>2</v></c>', '\t[XFD1] 2'],
+])('of a sheet a model reads %s', (_name, cells, line) => {
+  expect(readOffice(packSheet(`<x:row r="1">${cells}</x:row>`)).text).toBe(`${head}1${line}`);
+});
+
+test('dates are right in a table that begins in 1904', () => {
+  const sheet = packSheet('<row r="3"><c s="1"><v>44621</v></c></row>', ' date1904="1"');
+  expect(readOffice(sheet).text).toBe(`${head}3\t2026-03-02`);
+});
+
+test('no more is read than of a text file', () => {
+  const { text, ...rest } = readOffice(
+    pack({ 'word/document.xml': `<document>${write('读'.repeat(200_000))}</document>` }),
+  );
+  expect([Buffer.byteLength(text), text.at(-1), rest]).toEqual([524_286, '读', { pages: 1, isCut: true }]);
+});
+
+/** A file whose last part claims to have another size when it is unpacked. */
+function claim(size: number, level?: 0): Uint8Array {
+  const letter = { 'word/document.xml': `<document>${write('x'.repeat(9999))}</document>` };
+  const file = Buffer.from(pack(letter, level));
+  file.writeUInt32LE(size, file.lastIndexOf('PK\x01\x02') + 24);
+  return file;
+}
+
+test.each([
+  ['is too large', claim(101 * 1024 * 1024, 0), { isTooLarge: true }],
+  ['is larger than it says', claim(5000), {}],
+  [
+    'has too many elements in each other',
+    pack({ 'word/document.xml': `<document>${'<p>'.repeat(9999)}</p></document>` }),
+    {},
+  ],
+  ['is locked', Buffer.from('d0cf11e0a1b11ae1', 'hex'), {}],
+])('a file isn’t read that %s', (_name, file, reason) => {
+  expect(readOffice(file)).toEqual({ text: '', pages: 0, ...reason });
+});
