@@ -3,6 +3,7 @@ import { decodeText } from '../../shared/text_decoding';
 import type { Wording } from '../common/language';
 import { askOtherProcess } from '../common/other_process';
 import { READ_ARGUMENT } from '../common/read_argument';
+import { RecentMap } from '../state/recent_map';
 import { type AttachmentStore, type DocumentText, isDocumentText } from './attachment_store';
 import { drawText, isPdf } from './pdf_text';
 
@@ -58,7 +59,7 @@ export function listNotes(
 }
 
 /** The readable part of a document; null for a file that is none. */
-export async function readDocument(
+async function readDocument(
   file: NamedFile,
   bytes: Buffer,
   signal: AbortSignal,
@@ -69,6 +70,20 @@ export async function readDocument(
   const answer = await askOtherProcess(READ_ARGUMENT, bytes, signal);
   const text = answer && parseJson(answer.toString());
   return isDocumentText(text) ? text : { text: '', pages: 0 };
+}
+
+const recentDocuments = new RecentMap<DocumentText>(5);
+
+/** The same for a file that a model reads piece by piece. */
+export async function readOnce(
+  file: NamedFile,
+  version: string,
+  read: () => Buffer,
+  signal: AbortSignal,
+): Promise<DocumentText | null> {
+  const document = recentDocuments.get(version) ?? (await readDocument(file, read(), signal));
+  if (document) recentDocuments.set(version, document);
+  return document;
 }
 
 /** Draws the text out of those attachments that are documents, once for each. */

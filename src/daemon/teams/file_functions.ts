@@ -4,6 +4,7 @@ import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import type { FileChange } from '../../shared/api/sessions/types';
 import { type DecodedText, decodeText } from '../../shared/text_decoding';
+import { isDocument, lackOf, listNotes, readOnce } from '../attachments/document_text';
 import { requireAnswer } from '../common/answering_folder';
 import type { Wording } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
@@ -54,6 +55,18 @@ function readText(team: StoredTeam, name: string): string {
   const decoded = decodeText(readContained(team.assetFolder, name, MOST_BYTES));
   if (decoded) return decoded.text;
   throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
+}
+
+/** The text of a file, also of a document whose own form isn't text. */
+async function readAnyText(team: StoredTeam, name: string, signal: AbortSignal): Promise<string> {
+  if (!isDocument({ name })) return readText(team, name);
+  const place = findPlace(team.assetFolder, name);
+  const read = () => readContained(team.assetFolder, name, MOST_BYTES);
+  const document = await readOnce({ name }, `${versionOf(place)} ${place}`, read, signal);
+  if (!document) return readText(team, name);
+  const lack = lackOf(document);
+  if (lack && document.text === '') throw new Refusal('failed_precondition', lack);
+  return [document.text, ...listNotes(name, document)].join('\n');
 }
 
 /** The text after one place in it has been changed. */
@@ -149,6 +162,12 @@ interface Writing {
   before?: string;
 }
 
+const isNoText = (name: string) =>
+  new Refusal('invalid_argument', {
+    zh: `不能把文本写成 ${name}，否则没有程序能打开它。给 Word 用请写 .html 或 .rtf，给 Excel 用请写 .csv。`,
+    en: `Text can’t be written as ${name}: no program would open it. Write .html or .rtf for Word, or .csv for Excel.`,
+  });
+
 /** Asks whether a file may be written. A yes holds for the file as it is now, and for no other. */
 function proposeWriting(
   daemon: GroupParts,
@@ -156,6 +175,7 @@ function proposeWriting(
   name: string,
   makeWriting: (team: StoredTeam, isNew: boolean) => Writing,
 ): Proposal {
+  if (isDocument({ name })) throw isNoText(name);
   const askedTeam = teamOf(daemon, session);
   const place = findPlace(askedTeam.assetFolder, name);
   if (lstatSync(place, { throwIfNoEntry: false })?.isDirectory())
@@ -229,7 +249,7 @@ export const fileFunctions: readonly FileFunction[] = [
   {
     name: 'file_read',
     toolName: 'file.read',
-    description: 'Reads a text file of the shared folder.',
+    description: 'Reads a file of the shared folder: text, PDF, Word, Excel or PowerPoint.',
     parameters: {
       type: 'object',
       properties: { path, firstLine: { type: 'integer', description: 'Only to go on in a long file' } },
@@ -238,8 +258,8 @@ export const fileFunctions: readonly FileFunction[] = [
     },
     isOffered,
     getReady,
-    run(daemon, session, input) {
-      const text = readText(teamOf(daemon, session), requiredText(input, 'path'));
+    async run(daemon, session, input, signal) {
+      const text = await readAnyText(teamOf(daemon, session), requiredText(input, 'path'), signal);
       return cutLines(text, optionalNumber(input, 'firstLine') ?? 1);
     },
   },

@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { strToU8, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
@@ -190,6 +191,35 @@ test('gives a member no more of a file than it can take in, however long its lin
   await tell(2, 'file_read {"path":"long.txt"}');
   const content = expect.stringMatching(
     /^Well\.x{16000}\n\[only the beginning of line 1.*\]\n\[2 lines; go on with firstLine 2\]$/,
+  );
+  await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
+});
+
+test('a member reads documents, and writes no text under the name of one', async () => {
+  const letter = {
+    '_rels/.rels':
+      '<Relationships><Relationship Type="/officeDocument" Target="letter.xml"/></Relationships>',
+    'letter.xml': '<w:document><w:p><w:r><w:t>Dear Ada</w:t></w:r></w:p></w:document>',
+  };
+  const packed = Object.entries(letter).map(([name, text]) => [name, strToU8(text)]);
+  writeFileSync(join(folder, 'letter.docx'), zipSync(Object.fromEntries(packed)));
+  const page = '/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>';
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]${page}>>`,
+    '<</Length 28>> stream\nBT /F 9 Tf (Dear Ben) Tj ET \nendstream',
+  ].map((object, index) => `${index + 1} 0 obj ${object} endobj\n`);
+  writeFileSync(join(folder, 'page.pdf'), `%PDF-1.4\n${objects.join('')}trailer <</Root 1 0 R>>`);
+  await tell(
+    2,
+    `file_read {"path":"letter.docx"}
+file_read {"path":"page.pdf"}
+file_write {"path":"Plan.DOCX","content":"x"}
+file_patch {"path":"page.pdf","old_text":"Ben","new_text":"Eve"}`,
+  );
+  const content = expect.stringMatching(
+    /^Well\.Dear Ada & Dear Ben & Text can’t be written as Plan\.DOCX.* & Text can’t be written as page\.pdf/,
   );
   await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
 });
