@@ -7,29 +7,30 @@ import { BrowserProcess } from './browser_process';
 const folder = mkdtempSync(join(tmpdir(), 'browser-process-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-/** What a browser does whose administrator forbids its developer tools, by one policy or the other. */
+const saying = (text: string) => `console.error('${text} is disallowed by the system admin.');
+  process.on('SIGTERM', () => process.exit(0));
+  setInterval(() => undefined, 1000);`;
+
+const showing = (type: string, url: string) => `const { createReadStream, writeSync } = require('node:fs');
+  const say = (message) => writeSync(4, JSON.stringify(message) + '\\0');
+  createReadStream('', { fd: 3 }).on('data', (texts) => {
+    for (const text of String(texts).split('\\0').filter(Boolean)) {
+      const { id, method, sessionId } = JSON.parse(text);
+      if (method === 'Browser.close') process.exit(0);
+      if (method === 'Target.attachToBrowserTarget')
+        say({ method: 'Target.attachedToTarget', params: { sessionId: 'root', targetInfo: {} } });
+      const targetInfos = [{ type: '${type}', url: '${url}', attached: false }];
+      say({ id, sessionId, result: { sessionId: 'root', targetInfos } });
+    }
+  });`;
+
+/** What a browser does whose administrator forbids what the host needs of it. */
 it.skipIf(process.platform === 'win32').each([
-  [
-    'never answers',
-    `console.error('DevTools remote debugging is disallowed by the system admin.');
-    process.on('SIGTERM', () => process.exit(0));
-    setInterval(() => undefined, 1000);`,
-  ],
-  [
-    'keeps its pages',
-    `const { createReadStream, writeSync } = require('node:fs');
-    const say = (message) => writeSync(4, JSON.stringify(message) + '\\0');
-    createReadStream('', { fd: 3 }).on('data', (texts) => {
-      for (const text of String(texts).split('\\0').filter(Boolean)) {
-        const { id, method, sessionId } = JSON.parse(text);
-        if (method === 'Browser.close') process.exit(0);
-        if (method === 'Target.attachToBrowserTarget')
-          say({ method: 'Target.attachedToTarget', params: { sessionId: 'root', targetInfo: {} } });
-        say({ id, sessionId, result: { sessionId: 'root', targetInfos: [{ attached: false }] } });
-      }
-    });`,
-  ],
-])('gives a browser up that %s', async (_case, script) => {
+  ['never answers', saying('DevTools remote debugging'), 'developer tools'],
+  ['needs a window', saying('Headless mode'), 'without a visible window'],
+  ['keeps its pages', showing('page', 'file:///test.html'), 'developer tools'],
+  ['wants a log-in', showing('browser_ui', 'chrome://profile-picker/?startup'), 'log-in'],
+])('gives a browser up that %s', async (_case, script, reason) => {
   const browserPath = join(folder, 'browser.cjs');
   writeFileSync(browserPath, `#!${process.execPath}\n${script}`, { mode: 0o755 });
   const starting = BrowserProcess.start(
@@ -43,5 +44,5 @@ it.skipIf(process.platform === 'win32').each([
     },
     1,
   );
-  await expect(starting).rejects.toThrow('TESSARIN_BROWSER_PATH');
+  await expect(starting).rejects.toThrow(new RegExp(`${reason}.*TESSARIN_BROWSER_PATH`));
 });

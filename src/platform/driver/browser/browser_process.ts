@@ -21,6 +21,8 @@ import { renameSingletonLock } from './singleton_lock';
 
 const OPENING_LIMIT_MS = 30_000;
 const PAGES_CLOSING_LIMIT_MS = 1_000;
+/** Where the browser has its user log in. */
+const PROFILE_PAGE = 'chrome://profile-picker/';
 
 function writeStartPage(settings: BrowserSettings): void {
   try {
@@ -72,9 +74,10 @@ export class BrowserProcess {
     const started = new BrowserProcess(settings, browser, zoom);
     started.firstPage = started.expectPage();
     await started.watchPages();
-    if (started.claim && (await started.keepsPages())) {
+    const refusal = started.claim && (await started.findRefusal());
+    if (refusal) {
       await browser.close();
-      throw createRefusal();
+      throw refusal;
     }
     return started;
   }
@@ -200,10 +203,17 @@ export class BrowserProcess {
     ]);
   }
 
-  /** Whether the browser has pages of which it lets the host have none. All that it gives away are attached. */
-  private async keepsPages(): Promise<boolean> {
-    const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{ type: 'page' }] });
-    return targetInfos.some(({ attached }) => !attached);
+  /** Why no window will come: the browser shows a page of its own instead, or keeps its pages from the host. */
+  private async findRefusal(): Promise<Error | undefined> {
+    const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{}] });
+    if (targetInfos.some(({ url }) => url.startsWith(PROFILE_PAGE)))
+      return createRefusal(
+        'It opens windows only after a log-in to the browser: an administrator demands it.',
+      );
+    // All pages that it gives away are attached.
+    return targetInfos.some(({ type, attached }) => type === 'page' && !attached)
+      ? createRefusal()
+      : undefined;
   }
 
   /** The address of a new page is asked for before the order to close the page can arrive. */

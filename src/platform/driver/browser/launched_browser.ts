@@ -23,8 +23,6 @@ interface BrowserLaunch {
 
 /** Several times what a first start takes with a thirteenth of one processor core. */
 const ANSWER_LIMIT_MS = 120_000;
-/** What a browser says that will never answer. Not every system lets it be heard. */
-const REFUSAL = 'remote debugging is disallowed';
 const CLOSING_LIMIT_MS = 5_000;
 const PROFILE_RETRY_MS = 250;
 const PROFILE_LIMIT_MS = 5_000;
@@ -32,11 +30,20 @@ const PROFILE_LIMIT_MS = 5_000;
 const [HANDED_OVER, PROFILE_IN_USE] = [0, 21];
 const KEPT_ERROR_LENGTH = 2_000;
 
-/** Why a browser is given up whose first window would stay empty. */
-export const createRefusal = () =>
-  new Error(
-    "It doesn't let tessarin into its windows: an administrator may have forbidden its developer tools. Name another browser in TESSARIN_BROWSER_PATH.",
-  );
+const CLOSED_WINDOWS =
+  "It doesn't let tessarin into its windows: an administrator may have forbidden its developer tools.";
+/** What a browser says that will never show a page, and why it won't. Not every system lets it be heard. */
+const REFUSALS = [
+  ['remote debugging is disallowed', CLOSED_WINDOWS],
+  [
+    'Headless mode is disallowed',
+    'The browser may not run without a visible window: an administrator has forbidden it.',
+  ],
+] as const;
+
+/** Why a browser is given up whose first window would stay empty, or never come. */
+export const createRefusal = (reason: string = CLOSED_WINDOWS) =>
+  new Error(`${reason} Name another browser in TESSARIN_BROWSER_PATH.`);
 
 function startProcess(launch: BrowserLaunch): ChildProcess {
   return spawn(launch.browserPath, launch.arguments, {
@@ -89,11 +96,10 @@ export class LaunchedBrowser {
       let errors = '';
       let limit: NodeJS.Timeout | undefined;
       const refusal = new Promise<never>((_, reject) => {
-        const refuse = () => reject(createRefusal());
-        limit = setTimeout(refuse, ANSWER_LIMIT_MS);
+        limit = setTimeout(() => reject(createRefusal()), ANSWER_LIMIT_MS);
         child.stderr?.setEncoding('utf8').on('data', (text: string) => {
           errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
-          if (errors.includes(REFUSAL)) refuse();
+          for (const [said, reason] of REFUSALS) if (errors.includes(said)) reject(createRefusal(reason));
         });
       });
       const exit = new Promise<number>((resolve, reject) => {
