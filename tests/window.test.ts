@@ -1,9 +1,9 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually, waitUntilConnected } from './harness';
+import { byId, eventually, waitUntilConnected } from './harness';
 
 it('starts on the assistant, returns from the settings to the same work screen, takes files there, and has a title in the user’s language', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-shared-'));
@@ -113,6 +113,25 @@ it('looks into the storage only behind its styles, and begins in the colour of t
       return pages.map((one) => getComputedStyle(one).backgroundColor);
     }, startPage);
     expect(colours).toEqual(['rgb(12, 15, 20)', 'rgb(12, 15, 20)']);
+  } finally {
+    await application.stop();
+    rmSync(folder, { recursive: true });
+  }
+});
+
+it('saves what the user changes where pages may store nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-forgetful-'));
+  const settings = join(folder, 'profile/browser/Default');
+  mkdirSync(settings, { recursive: true });
+  const profile = { default_content_setting_values: { cookies: 2 } };
+  writeFileSync(join(settings, 'Preferences'), JSON.stringify({ profile }));
+  const application = await launchApplication({ folder });
+  try {
+    const { page } = application;
+    await expect(page.evaluate(() => localStorage.length)).rejects.toThrow('denied');
+    await waitUntilConnected(application);
+    await page.click(byId('yolo-mode-indicator'));
+    await page.waitForSelector(`${byId('yolo-mode-indicator')}[aria-pressed=true]`);
   } finally {
     await application.stop();
     rmSync(folder, { recursive: true });

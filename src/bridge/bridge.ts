@@ -5,9 +5,19 @@ import { migrateTessarinRendererStorage } from './renderer_storage_migration';
 /** The desktop runs this script as the body of a function with this parameter. */
 declare const platformTransport: PageTransport;
 
+/** Nothing where an administrator lets pages store nothing. */
+function findStorage(): Storage | undefined {
+  try {
+    return window.localStorage;
+  } catch {
+    return undefined;
+  }
+}
+
 function openBridge(): void {
   try {
-    migrateTessarinRendererStorage(window.localStorage);
+    const storage = findStorage();
+    if (storage) migrateTessarinRendererStorage(storage);
     Object.defineProperty(window, 'reraviziVesktop', {
       value: createBridgeObject(platformTransport, window.location),
       enumerable: true,

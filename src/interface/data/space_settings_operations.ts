@@ -35,7 +35,13 @@ let lastUpdate: Promise<unknown> = Promise.resolve();
 
 /** The windows share their locks: between the read and the save of one, no other changes anything. */
 const withoutOtherWindows = <Answer>(change: () => Promise<Answer>): Promise<Answer> =>
-  getPage()?.navigator.locks?.request('tessarin.space-settings', change) ?? change();
+  getPage()
+    ?.navigator.locks?.request('tessarin.space-settings', change)
+    .catch((error) => {
+      // Pages that may store nothing get no locks, either.
+      if (error instanceof DOMException && error.name === 'SecurityError') return change();
+      throw error;
+    }) ?? change();
 
 /** Changes the settings on the ground of what they are; one update waits for the other. */
 export function updateSpaceSettings(
