@@ -24,12 +24,20 @@ const showing = (type: string, url: string) => `const { createReadStream, writeS
     }
   });`;
 
-/** What a browser does whose administrator forbids what the host needs of it. */
+const LOCKED_ELSEWHERE = `const [path] = process.argv.flatMap((text) => text.split('--user-data-dir=')[1] ?? []);
+  require('node:fs').symlinkSync('other-1', path + '/SingletonLock');
+  process.exit(21);`;
+
 it.skipIf(process.platform === 'win32').each([
-  ['never answers', saying('DevTools remote debugging'), 'developer tools'],
-  ['needs a window', saying('Headless mode'), 'without a visible window'],
-  ['keeps its pages', showing('page', 'file:///test.html'), 'developer tools'],
-  ['wants a log-in', showing('browser_ui', 'chrome://profile-picker/?startup'), 'log-in'],
+  ['never answers', saying('DevTools remote debugging'), /developer tools.*TESSARIN_BROWSER_PATH/],
+  ['needs a window', saying('Headless mode'), /without a visible window.*TESSARIN_BROWSER_PATH/],
+  ['keeps its pages', showing('page', 'file:///test.html'), /developer tools.*TESSARIN_BROWSER_PATH/],
+  [
+    'wants a log-in',
+    showing('browser_ui', 'chrome://profile-picker/?startup'),
+    /log-in.*TESSARIN_BROWSER_PATH/,
+  ],
+  ['is in use on another computer', LOCKED_ELSEWHERE, /"other".*SingletonLock/],
 ])('gives a browser up that %s', async (_case, script, reason) => {
   const browserPath = join(folder, 'browser.cjs');
   writeFileSync(browserPath, `#!${process.execPath}\n${script}`, { mode: 0o755 });
@@ -44,5 +52,5 @@ it.skipIf(process.platform === 'win32').each([
     },
     1,
   );
-  await expect(starting).rejects.toThrow(new RegExp(`${reason}.*TESSARIN_BROWSER_PATH`));
+  await expect(starting).rejects.toThrow(reason);
 });

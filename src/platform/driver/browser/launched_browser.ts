@@ -7,7 +7,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { Emitter } from '../../signal';
 import { browserEnvironment } from './browser_environment';
 import { PipeTransport } from './pipe_transport';
-import { renameSingletonLock } from './singleton_lock';
+import { findForeignLock, renameSingletonLock } from './singleton_lock';
 
 /** A page of the browser. Before its first script it waits until its session lets it run. */
 export interface BrowserPage {
@@ -96,7 +96,10 @@ export class LaunchedBrowser {
       let errors = '';
       let limit: NodeJS.Timeout | undefined;
       const refusal = new Promise<never>((_, reject) => {
-        limit = setTimeout(() => reject(createRefusal()), ANSWER_LIMIT_MS);
+        limit = setTimeout(
+          () => reject(findForeignLock(launch.profilePath) ?? createRefusal()),
+          ANSWER_LIMIT_MS,
+        );
         child.stderr?.setEncoding('utf8').on('data', (text: string) => {
           errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
           for (const [said, reason] of REFUSALS) if (errors.includes(said)) reject(createRefusal(reason));
@@ -123,6 +126,8 @@ export class LaunchedBrowser {
       if (typeof started !== 'number') return started;
       // The browser of a host that was just killed needs a moment to end.
       const isInUse = started === HANDED_OVER || started === PROFILE_IN_USE;
+      const foreignLock = started === PROFILE_IN_USE && findForeignLock(launch.profilePath);
+      if (foreignLock) throw foreignLock;
       if (!isInUse || waited + pause > PROFILE_LIMIT_MS)
         throw new Error(`The browser ended with code ${started}. ${errors.trim()}`);
       await wait(pause);
