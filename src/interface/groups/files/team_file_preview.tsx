@@ -9,6 +9,7 @@ import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { selectedPart } from '../../rich_content/copying/selected_part';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
@@ -289,7 +290,7 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
       </Centred>
     );
   }
-  if (blobUrl && kind === 'pdf') {
+  if (blobUrl && kind === 'pdf' && hasPdfViewer()) {
     return (
       <iframe
         title={name}

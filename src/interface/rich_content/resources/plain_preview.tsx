@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { addressOfPath } from '../../resources/resource_address';
 import { AsWritten } from '../as_written';
 import type { PreviewTarget } from '../entities/preview_target';
@@ -45,7 +46,7 @@ function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const href = path.includes('://') ? path : addressOfPath(path);
   const owner = { projectId, sessionId, turnId, spaceId };
   const file = <ResourceBlock href={href} caption={title} intent="inline" {...owner} />;
-  const isPdf = [path, title].some((name) => /\.pdf$/i.test(name));
+  const isPdf = hasPdfViewer() && [path, title].some((name) => /\.pdf$/i.test(name));
   const details = isPdf ? describeResource({ href, caption: title }, owner) : null;
   return details ? <PdfDocument details={details}>{file}</PdfDocument> : file;
 }

@@ -242,4 +242,9 @@ test('lets only real PDFs into the frame that shows them', async () => {
   root.render(<PlainPreview preview={{ path: 'page #1.pdf', projectId: 'pdf' }} />);
   await expect.element(page.getByTestId('resource-file-card')).toHaveTextContent('page #1.pdf');
   await expect.element(page.getByTestId('resource-document')).not.toBeInTheDocument();
+
+  const viewer = vi.spyOn(Navigator.prototype, 'pdfViewerEnabled', 'get').mockReturnValue(false);
+  root.render(<PlainPreview preview={{ path: 'real.pdf', projectId: 'pdf' }} />);
+  await expect.element(page.getByTestId('resource-file-card')).toHaveTextContent('real.pdf');
+  viewer.mockRestore();
 });

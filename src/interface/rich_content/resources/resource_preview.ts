@@ -3,8 +3,10 @@ import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage, notify, toastError } from '../../design/notify';
 import { readFileText } from '../../resources/file_text';
 import { languageFromPath } from '../../resources/media_types';
+import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { isPlaylist } from '../../resources/playlists';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
+import { resolveRenderer } from '../../stores/renderer_catalog';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { openInPreviewHost } from '../entities/preview_host';
@@ -103,6 +105,10 @@ export async function openResourcePreview(
       return;
     }
     const target = { ...toTarget(details, resource), ...preview };
+    if (preview.mime === 'application/pdf' && !hasPdfViewer() && !resolveRenderer(target, placement)) {
+      notify.warning(formatMessage('chat.filePreviewBinary'), formatMessage('chat.filePreviewBinaryDesc'));
+      return;
+    }
     const options = { ...(placement === 'window' && { placement }), ...compact({ spaceId: owner.spaceId }) };
     if (openInPreviewHost(target, options)) return;
     if (await openPluginRendererWindow({ title: displayName, target })) return;
