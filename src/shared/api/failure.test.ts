@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Failure, failureDetails, tellFailure } from './failure';
+import { Failure, failureDetails, messageOf, tellFailure } from './failure';
 
 const refusal = { status: 400, code: 'failed_precondition' };
 
@@ -28,4 +28,9 @@ it('tells a page the beginning of an endless reason, without half a character at
   const reason = `${'a'.repeat(1999)}${'😀'.repeat(9000)}`;
   const beginning = `${'a'.repeat(1999)}…`;
   expect(tellFailure(new Error(reason)).message).toBe(beginning);
+});
+
+it('takes a quota that is used up for a full disk', () => {
+  const failure = Object.assign(new Error('UNKNOWN: unknown error, write'), { errno: -122 });
+  expect(messageOf(failure)).toMatch(/^ENOSPC/);
 });

@@ -80,8 +80,13 @@ export class Failure extends Error implements FailureDetails {
   }
 }
 
+/** The system's numbers for a quota that is used up, on Linux and on a Mac. Node has no name for it. */
+const QUOTA_ERRORS: readonly unknown[] = [-122, -69];
+
 export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+  if (!(error instanceof Error)) return String(error);
+  const isOverQuota = 'errno' in error && QUOTA_ERRORS.includes(error.errno);
+  return isOverQuota ? 'ENOSPC: disk quota exceeded' : error.message;
 }
 
 /** Messages of the daemon's tools and of the host's browser begin with their code. */

@@ -112,8 +112,8 @@ async function askProgram(name: string, parameters: string[], signal: AbortSigna
   return { ...result, errors: result.errors.replace(KIT_WARNINGS, '') };
 }
 
-/** Nothing when the system has no program that asks for files. */
-function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult> | undefined {
+/** Nothing when the system has no program that may ask for files. */
+async function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult | undefined> {
   const text = JSON.stringify(choice);
   if (platform === 'darwin')
     return runDialog((signal) =>
@@ -121,9 +121,13 @@ function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult> 
     );
   if (platform === 'win32') {
     const environment = { OPEN_DIALOG: text };
-    return runDialog((signal) =>
+    const asking = runDialog((signal) =>
       runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { environment, signal }),
     );
+    if (choice.isFolder) return asking;
+    // Some administrators let PowerShell open no windows, or keep it from running.
+    const result = await asking.catch(() => undefined);
+    return result && result.code <= 0 ? result : undefined;
   }
   if (hasProgram('zenity'))
     return runDialog((signal) => askProgram('zenity', zenityArguments(choice), signal));
@@ -147,8 +151,8 @@ export async function showSystemOpenDialog(
     isMultiple: request.properties.includes('multiSelections'),
     filters: request.filters ?? [],
   };
-  const asking = ask(choice, platform);
-  if (!asking) {
+  const result = await ask(choice, platform);
+  if (!result) {
     if (choice.isFolder)
       throw new Failure('Choosing a folder needs the program "zenity" or "kdialog".', {
         code: hostFailures.noFolderDialog,
@@ -160,7 +164,7 @@ export async function showSystemOpenDialog(
     });
     return { canceled: filePaths.length === 0, filePaths };
   }
-  const { code, output, errors } = await asking;
+  const { code, output, errors } = result;
   // Somebody has ended it.
   if (code < 0) return { canceled: true, filePaths: [] };
   if (code !== 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);

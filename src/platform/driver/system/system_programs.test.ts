@@ -61,10 +61,24 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow(/^no such option$/);
     fakeProgram('osascript', "echo 'no rights' >&2; exit 1");
     await expect(showSystemOpenDialog(request, chooseInBrowser, 'darwin')).rejects.toThrow('no rights');
+    fakeProgram('powershell.exe', 'exit 0');
+    expect(await showSystemOpenDialog(request, chooseInBrowser, 'win32')).toEqual({
+      canceled: true,
+      filePaths: [],
+    });
     expect(chooseInBrowser).not.toHaveBeenCalled();
 
-    vi.stubEnv('PATH', '');
     const filePaths = ['/in browser'];
+    fakeProgram('powershell.exe', "echo 'Cannot create type.' >&2; exit 1");
+    expect(await showSystemOpenDialog(request, chooseInBrowser, 'win32')).toEqual({
+      canceled: false,
+      filePaths,
+    });
+    vi.stubEnv('PATH', '');
+    expect(await showSystemOpenDialog(request, chooseInBrowser, 'win32')).toEqual({
+      canceled: false,
+      filePaths,
+    });
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: false, filePaths });
     expect(chooseInBrowser).toHaveBeenCalledWith({ isMultiple: true, extensions: ['png', 'jpg'] });
     const folderRequest = { properties: ['openDirectory' as const] };
