@@ -36,6 +36,8 @@ export interface WindowPort {
   readonly isFocused: boolean;
   /** Whether the page goes on when the hidden window is shown again. It begins anew where no program may restore a window. */
   readonly keepsPageHidden: boolean;
+  /** Some window systems leave every window on the screen; a hidden one would lie there without answering. */
+  readonly canHide: boolean;
   /** The display that shows the window, once it is known. */
   readonly display: Display | undefined;
 

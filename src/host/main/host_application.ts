@@ -237,6 +237,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     loadAppEntry: (window, spaceId) => loader.loadAppEntry(window, spaceId),
     rebuildMenu: (locale) => windowAdapter.buildApplicationMenu(locale),
     refreshMenuSpaces: (locale) => spaceMenu.refreshApplicationMenuSpaces(locale),
+    endApplication: () => void endApplication(isDaemonAtWork),
     endStreams,
     disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
   });

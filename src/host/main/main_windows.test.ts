@@ -49,6 +49,7 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
     loadAppEntry: (window) => window.page.loadUrl(OWN_PAGE),
     rebuildMenu: (locale) => void log.push(`menu ${locale}`),
     refreshMenuSpaces: async () => {},
+    endApplication: () => void log.push('end'),
     endStreams,
     disposeBatcher: () => void log.push('batcher'),
     ...options,
@@ -90,6 +91,21 @@ describe('the main windows', () => {
     user.mayLeave = true;
     window.close();
     await expect.poll(() => window.isVisible).toBe(false);
+  });
+
+  it('end the application with the last one where none can be hidden', async () => {
+    const { mainWindows, state, windows, log } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    const [opener] = state.windowBindings.values();
+    const [main, file] = [windows.created[0], new FakeWindow()];
+    if (!opener || !main) throw new Error('No window was created.');
+    mainWindows.registerChildBinding(file, opener);
+    for (const window of [main, file]) window.canHide = false;
+    main.close();
+    await expect.poll(() => main.isDestroyed).toBe(true);
+    expect(log).not.toContain('end');
+    file.close();
+    expect([file.isDestroyed, log.at(-1)]).toEqual([false, 'end']);
   });
 
   it('leave their tabs to the next one on a Mac, which really closes the primary window', async () => {

@@ -32,6 +32,8 @@ export interface MainWindowsOptions {
   loadAppEntry(window: WindowPort, spaceId: string | undefined): Promise<void>;
   rebuildMenu(locale: AppLocale): void;
   refreshMenuSpaces(locale: AppLocale): Promise<void>;
+  /** Asks first where something would be lost or cut off. */
+  endApplication(): void;
   endStreams(binding: WindowBinding, reason: string): void;
   disposeBatcher(binding: WindowBinding): void;
 }
@@ -155,6 +157,11 @@ export class MainWindows {
     this.options.state.windowBindings.set(window.page.id, binding);
     this.tellOpenWindows();
     this.options.navigation.attachAuxiliaryRules(window);
+    window.closeRequested.subscribe((event) => {
+      if (this.options.state.isAppQuitting || !this.isLastOfAll(window)) return;
+      event.preventDefault();
+      this.options.endApplication();
+    });
   }
 
   unregisterBinding(pageId: number): void {
@@ -239,8 +246,10 @@ export class MainWindows {
         window.hide();
         console.log('[window] Close button clicked -> window hidden to background.');
       };
-      if (isPrimary && window.keepsPageHidden) hide();
-      else if (isPrimary) void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && hide());
+      const isHidden = isPrimary && window.canHide;
+      if (this.isLastOfAll(window)) this.options.endApplication();
+      else if (isHidden && window.keepsPageHidden) hide();
+      else if (isHidden) void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && hide());
       else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
     });
     window.reloadRequested.subscribe((event, options) => {
@@ -250,12 +259,18 @@ export class MainWindows {
     window.closed.subscribe(() => this.closeBinding(binding, pageId));
   }
 
+  /** Where no window can be hidden, the application ends with the last one. */
+  private isLastOfAll(window: WindowPort): boolean {
+    return !window.canHide && this.options.state.windowBindings.size === 1;
+  }
+
   private closeBinding(binding: WindowBinding, pageId: number): void {
     const { state, disposeBatcher, endStreams } = this.options;
     binding.isClosing = true;
     disposeBatcher(binding);
     const isPrimary = state.primaryWindow === binding.window || state.keptBrowser === binding.inAppBrowser;
-    if (process.platform === 'darwin' && isPrimary) state.keptBrowser = binding.inAppBrowser;
+    const outlivesWindow = process.platform === 'darwin' || !binding.window.canHide;
+    if (outlivesWindow && isPrimary) state.keptBrowser = binding.inAppBrowser;
     else binding.inAppBrowser?.destroyAll();
     endStreams(binding, 'Window closed');
     binding.connection.release(binding);

@@ -88,6 +88,7 @@ export class FakeWindow implements WindowPort {
   isMaximized = false;
   isFocused = false;
   keepsPageHidden = true;
+  canHide = true;
   display: Display | undefined;
   /** The calls that changed the window, the first one first. */
   readonly calls: string[] = [];

@@ -7,7 +7,7 @@ export class HostState {
   /** By the id of the window's page. */
   readonly windowBindings = new Map<number, WindowBinding>();
   primaryWindow: WindowPort | undefined;
-  /** On a Mac the tabs outlive the primary window, until the next one is there. */
+  /** On a Mac, and where no window can be hidden, the tabs outlive the primary window until the next one is there. */
   keptBrowser: InAppBrowserOrchestrator | undefined;
   singleWindowCreation: Promise<WindowPort | undefined> | undefined;
   /** A second launch asked for the primary window before it existed. */

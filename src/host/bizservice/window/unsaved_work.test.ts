@@ -63,6 +63,11 @@ it('asks in a main window that answers before agents are cut off', async () => {
   unsavedWork.takeAnswer({ id: newestQuestion(main.window)?.id, mayLeave: false });
   expect(await ending).toBe(false);
 
+  const lastEnding = unsavedWork.mayClose([file.binding], true);
+  await expect.poll(() => newestQuestion(file.window)).toMatchObject({ lost: [], endsWork: true });
+  unsavedWork.takeAnswer({ id: newestQuestion(file.window)?.id, mayLeave: false });
+  expect(await lastEnding).toBe(false);
+
   vi.useFakeTimers();
   const silentEnding = unsavedWork.mayClose([silent.binding], true);
   await vi.advanceTimersByTimeAsync(15_000);

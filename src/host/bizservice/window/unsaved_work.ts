@@ -91,8 +91,9 @@ export class UnsavedWork {
     );
     const holders = lost.filter(({ names }) => names.length > 0);
     if (holders.length === 0 && !endsWork) return true;
-    // Agents are a matter for the main windows.
-    const askable = holders.length > 0 ? holders : lost.filter(({ binding }) => binding.inAppBrowser);
+    // Agents are a matter for the main windows, as long as there is one.
+    const mainWindows = lost.filter(({ binding }) => binding.inAppBrowser);
+    const askable = [holders, mainWindows, lost].find(({ length }) => length > 0) ?? [];
     const holder = askable.find(({ binding }) => binding.window.isFocused) ?? askable[0];
     if (!holder) return true;
     const { window } = holder.binding;

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { extname } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { ReloadOptions } from '../../page_port';
@@ -110,6 +110,11 @@ export class DriverWindow implements WindowPort {
 
   get keepsPageHidden(): boolean {
     return this.page.canRestoreWindow;
+  }
+
+  /** i3 and sway minimise nothing. Both name their socket, also to sessions that come after them. */
+  get canHide(): boolean {
+    return this.options.isWindowless || !existsSync(process.env.I3SOCK ?? '');
   }
 
   show(): void {
