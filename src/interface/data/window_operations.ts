@@ -55,6 +55,9 @@ export function onMenuAction(callback: (id: string) => void): () => void {
   return () => page?.removeEventListener('kyt:menu-action', listener);
 }
 
+/** For files that the window's page has saved. */
+export const onDownloadEnded = listenerOperation('onDownloadEnded');
+
 /** The host wants to end pages, and asks what would be lost. */
 export const onLeavingQuestion = listenerOperation('onLeavingQuestion');
 

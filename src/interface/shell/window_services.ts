@@ -1,9 +1,15 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import { type Removal, removeAll } from '../../shared/removals';
 import { onBrowserAttention } from '../browser/browser_attention';
+import { tellDownload } from '../browser/view/download_news';
 import { setInAppBrowserTabsVisible } from '../data/browser_operations';
 import { listProjects } from '../data/project_operations';
-import { answerLeavingQuestion, maximizeWindow, onLeavingQuestion } from '../data/window_operations';
+import {
+  answerLeavingQuestion,
+  maximizeWindow,
+  onDownloadEnded,
+  onLeavingQuestion,
+} from '../data/window_operations';
 import { notify } from '../design/notify';
 import { unsavedWork } from '../design/unsaved_work';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
@@ -134,6 +140,7 @@ export function startWindowServices(
       onLeavingQuestion,
       answerLeavingQuestion,
     }),
+    onDownloadEnded(tellDownload),
     installAnswerCopies(),
     installWindowGestures({
       toggleMaximized: maximizeWindow,

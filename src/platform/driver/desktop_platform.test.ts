@@ -321,14 +321,22 @@ describe('a page', () => {
     other.destroy();
   });
 
-  it('saves files that its scripts have made', async () => {
+  it('saves files that its scripts have made, and hears whether they are there', async () => {
     const session = await driveBrowser(window);
     await session.send('Page.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });
     await window.page.runScript(`{
-      const href = URL.createObjectURL(new Blob(['text']));
-      Object.assign(document.createElement('a'), { href, download: 'saved.txt' }).click();
+      window.notices = [];
+      bridge.subscribe('desktop:download-ended', (notice) => notices.push(notice));
+      const save = (href, download) => Object.assign(document.createElement('a'), { href, download }).click();
+      save(URL.createObjectURL(new Blob(['text'])), 'saved.txt');
+      save('blob:file:///gone', 'lost.txt');
     }`);
-    await eventually(() => existsSync(join(folder, 'saved.txt'))).toBe(true);
+    const notices = [
+      { kind: 'unsaved', name: 'lost.txt' },
+      { kind: 'saved', path: join(folder, 'saved.txt') },
+    ];
+    await eventually(() => window.page.runScript('notices')).toEqual(expect.arrayContaining(notices));
+    expect(existsSync(join(folder, 'saved.txt'))).toBe(true);
   });
 
   it('keeps its document when a script leads it to an address without a request', async () => {

@@ -63,6 +63,13 @@ export interface BrowserViewDialog {
   defaultText: string;
 }
 
+/** What has become of a file that the user wanted. */
+export type DownloadNotice =
+  /** It lies there now. */
+  | { kind: 'saved'; path: string }
+  /** It has not come whole. */
+  | { kind: 'unsaved'; name: string };
+
 export type BrowserViewNotice =
   /** Another page is shown from now on, and its first image is yet to come. */
   | { kind: 'changed' }
@@ -74,10 +81,7 @@ export type BrowserViewNotice =
   | { kind: 'caret'; area: BrowserViewArea }
   | { kind: 'picker'; picker: BrowserViewPicker }
   | { kind: 'suggestions'; suggestions: BrowserViewSuggestions | null }
-  /** A file that the user wanted lies there now. */
-  | { kind: 'saved'; path: string }
-  /** Such a file has not come whole. */
-  | { kind: 'unsaved'; name: string }
+  | DownloadNotice
   /** The page wants files, and the system has no dialog to choose them. */
   | { kind: 'unchosen'; reason: string }
   /** A page waits for an answer; nothing once it no longer does. */

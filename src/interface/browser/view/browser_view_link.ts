@@ -11,6 +11,7 @@ import {
 } from '../../../shared/api/browser_view';
 import { notify } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
+import { tellDownload } from './download_news';
 import { readPackets } from './packet_reader';
 import type { PagePicture } from './view_screen';
 import { getViewTexts } from './view_texts';
@@ -111,10 +112,8 @@ export function createBrowserViewLink(host: BrowserViewHost, screen: BrowserView
         change({ suggestions: notice.suggestions });
         break;
       case 'saved':
-        notify.success(getViewTexts().saved, notice.path);
-        break;
       case 'unsaved':
-        notify.error(getViewTexts().unsaved, notice.name);
+        tellDownload(notice);
         break;
       case 'unchosen':
         notify.error(getViewTexts().unchosen, notice.reason);

@@ -4,6 +4,7 @@ import { writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { DownloadNotice } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import { within } from '../../time_limit';
 import {
@@ -14,6 +15,7 @@ import {
   windowArgument,
 } from './browser_arguments';
 import { type BrowserPage, createRefusal, LaunchedBrowser } from './launched_browser';
+import { followDownloads } from './page_downloads';
 import { PageZoom } from './page_zoom';
 import { forbidPageHelp, forbidPredictions, setPageZoom } from './profile_settings';
 import { restoreSingletonCookie } from './singleton_cookie';
@@ -36,6 +38,7 @@ function writeStartPage(settings: BrowserSettings): void {
 export class BrowserProcess {
   /** A page or another part of the browser is gone. */
   readonly targetEnded = new Emitter<[targetId: string]>();
+  readonly downloadEnded = new Emitter<[frameId: string, notice: DownloadNotice]>();
   /** A page has been closed for which neither the host nor another page had asked. */
   readonly strangerClosed = new Emitter<[url: string]>();
   /** Once true, no page may keep its window. */
@@ -200,6 +203,7 @@ export class BrowserProcess {
         filter: [{ type: 'page' }],
       }),
       this.root.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] }),
+      followDownloads(this.root, (frameId, notice) => this.downloadEnded.emit(frameId, notice)),
     ]);
   }
 

@@ -46,11 +46,13 @@ export function setPageZoom(profilePath: string, factor: number): void {
 
 /**
  * Keeps what a browser does for pages of the web from the application's windows. They all have one
- * size, which a size for single addresses would take the place of, and speak the user's language already.
+ * size, which a size for single addresses would take the place of, speak the user's language already, and tell
+ * themselves of the files that they save.
  */
 export function forbidPageHelp(profilePath: string): void {
   changeSettings(profilePath, 'partition', { per_host_zoom_levels: {} });
   changeSettings(profilePath, 'translate', { enabled: false });
+  changeSettings(profilePath, 'download_bubble', { partial_view_enabled: false });
 }
 
 /**

@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import { removeAll } from '../../../shared/removals';
 import { FrameNavigationEvent } from '../../frame_navigation_event';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort, ReloadOptions } from '../../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
@@ -317,10 +319,15 @@ export class DriverPage implements PagePort {
     const browser = await this.options.getBrowser();
     const page = await browser.openPage();
     this.browser = browser;
-    this.stopListening = browser.targetEnded.subscribe((targetId) => {
-      if (targetId === page.targetId) this.end();
-      if (targetId === this.developerToolsId) this.developerToolsId = undefined;
-    });
+    this.stopListening = removeAll([
+      browser.targetEnded.subscribe((targetId) => {
+        if (targetId === page.targetId) this.end();
+        if (targetId === this.developerToolsId) this.developerToolsId = undefined;
+      }),
+      browser.downloadEnded.subscribe((frameId, notice) => {
+        if (this.frames.urlOf(frameId) !== undefined) this.send(pushesBridge.onDownloadEnded.channel, notice);
+      }),
+    ]);
     return this.attach(page);
   }
 

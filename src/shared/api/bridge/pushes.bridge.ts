@@ -7,6 +7,7 @@ import type {
 } from '../app_update_records';
 import type { BrowserSessionStatus } from '../browser_records';
 import type { BrowserTabsState } from '../browser_tabs';
+import type { DownloadNotice } from '../browser_view';
 import type { DaemonStatusPayload } from '../daemon_status';
 import type { ProcessMetricsSnapshot } from '../process_metrics';
 import type { ProjectEvent } from '../project_records';
@@ -36,5 +37,6 @@ export const pushesBridge = {
   onAppUpdateApplied: listener<AppUpdateApplyResult>('desktop:app-update-applied'),
   onOpenWindowsChanged: listener<string[]>('desktop:open-windows-changed'),
   onLeavingQuestion: listener<LeavingQuestion>('desktop:leaving-question'),
+  onDownloadEnded: listener<DownloadNotice>('desktop:download-ended'),
   onProcessMetrics: listener<ProcessMetricsSnapshot>('perf:process-metrics'),
 };
