@@ -103,6 +103,8 @@ export interface AppPort {
   exit(code: number): void;
   /** Starts the application again once this process has ended. */
   relaunch(): void;
+  /** Tells the desktop the name and icon of the windows, where it doesn't take both from these. It remembers them. */
+  introduce(iconPath: string | undefined): void;
   /** Brings the application to the front, taking the focus from the active one. */
   focus(): void;
   setMenu(menu: MenuItem[]): void;

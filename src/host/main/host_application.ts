@@ -74,6 +74,8 @@ interface HostOptions {
   codeFolder: string;
   dataDir: string;
   environmentHints: EnvironmentHints;
+  /** Not one that the command line names, as tests do. */
+  hasUsualProfile: boolean;
   prepareData(): Promise<void>;
 }
 
@@ -409,6 +411,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     }
   }
 
+  if (options.hasUsualProfile) app.introduce(resolveIconPath(resolveAppEnv(undefined, environmentHints)));
   if (app.isReady) void onAppReady();
   else app.ready.subscribe(() => void onAppReady());
 }

@@ -4,6 +4,7 @@ import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolve
 import { prepareProfileDirectory } from '../call/data_migration/profile_preparation';
 import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
 import { resolveReraviziVataDir } from '../common/data_dir';
+import { readUserDataDirArgument } from '../common/user_data_dir';
 import { resolveAppEnv } from './app_environment';
 
 const NOTICE_DELAY_MS = 500;
@@ -60,6 +61,7 @@ export async function startHost(app: AppPort, options: StartOptions): Promise<vo
         codeFolder: options.codeFolder,
         dataDir,
         environmentHints,
+        hasUsualProfile: readUserDataDirArgument(options.commandLine) === undefined,
         prepareData,
       });
       return;

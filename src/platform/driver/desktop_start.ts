@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { messageOf } from '../../shared/api/failure';
-import type { BrowserSettings } from './browser/browser_arguments';
+import { type BrowserSettings, windowIdOf } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
 import { findSnapFolder, reachableProfilePath } from './browser/snap_folder';
 import { DriverApp } from './driver_app';
@@ -95,6 +95,7 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
     resourcesPath: options.resourcesPath,
     isWindowless,
     browserFolder,
+    getWindowId: () => windowIdOf(getBrowserSettings('browser')),
     startBrowser,
     closeBrowser: async () => (await browser)?.close(),
     setDockTile(tile) {

@@ -15,6 +15,7 @@ import type {
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
 import { within } from '../time_limit';
 import type { WindowPort } from '../window_port';
+import { writeDesktopEntry } from './system/desktop_entry';
 import { lockInstance, replaceInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
@@ -33,6 +34,7 @@ interface DriverAppOptions {
   resourcesPath: string;
   isWindowless: boolean;
   browserFolder: string | undefined;
+  getWindowId(): string;
   startBrowser(): void;
   /** Ends the browser, which first writes down what its pages have stored. */
   closeBrowser(): Promise<void>;
@@ -222,6 +224,15 @@ export class DriverApp implements AppPort {
         stdio: 'ignore',
       }).unref();
     });
+  }
+
+  introduce(iconPath: string | undefined): void {
+    if (process.platform !== 'linux' || !process.env.WAYLAND_DISPLAY || this.options.isWindowless) return;
+    try {
+      writeDesktopEntry({ windowId: this.options.getWindowId(), name: this.name, iconPath });
+    } catch (error) {
+      console.warn('The desktop may not know the name and icon of the windows:', error);
+    }
   }
 
   focus(): void {

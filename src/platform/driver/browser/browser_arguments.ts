@@ -96,6 +96,10 @@ const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
 export const startPathOf = ({ profilePath, applicationName }: BrowserSettings): string =>
   join(profilePath, `${applicationName}.html`);
 
+/** By which Wayland knows the windows: the browser makes it of the start page's address and its own profile's name. */
+export const windowIdOf = (settings: BrowserSettings): string =>
+  `chrome-_${pathToFileURL(startPathOf(settings)).pathname.replace(/[/:*]/g, '_')}-Default`;
+
 /** Opens a window without controls: at the browser's start, or by another start that hands over to it and ends. */
 export const windowArgument = (settings: BrowserSettings): string =>
   `--app=${pathToFileURL(startPathOf(settings)).href}`;
