@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { recordOf } from '../../shared/api/json_record';
 import { AttachmentStore } from '../attachments/attachment_store';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { countTokens, repeatConversation } from './conversation';
@@ -83,4 +84,19 @@ test('a model is given the calls that it has made, each with its result', () => 
     },
     { role: 'assistant', content: 'It is empty.' },
   ]);
+});
+
+test.each([
+  ['file.read', '[The rest is left out here. Call file_read again to see it.]'],
+  ['team.member.list', '[The rest is left out here. Call team_member_list again to see it.]'],
+  ['chat.send', ''],
+])('a model is told that it sees only the beginning of what it has looked up: %s', (name, note) => {
+  const repeatedValue = (resultText: string) => {
+    const call = { type: 'tool', callId: 'c', name, argumentsJson: '{}', status: 'success' } as const;
+    const answer = { ...say('assistant', '', 1), orderedParts: [{ ...call, resultText }] };
+    const history = { messages: [say('user', 'Why?', 0), answer], compactions: [], nextSeq: 2, revision: 0 };
+    return recordOf(recordOf(repeat(history, 9000).messages.at(-1)?.content[0]).output).value;
+  };
+  expect(repeatedValue('x'.repeat(2000))).toBe('x'.repeat(2000));
+  expect(repeatedValue('x'.repeat(2001))).toBe(['x'.repeat(2000), note].filter(Boolean).join('\n'));
 });

@@ -5,6 +5,14 @@ import type { StoredMessage } from '../sessions/session_records';
 /** The model has worked with the whole of it then; later it needs little more than that there was something. */
 const LONGEST_RESULT = 2000;
 
+/** A model that isn't told takes the beginning of a file for all of it. What does more than look isn't to be done twice. */
+function repeatResult(text: string, functionName: string): string {
+  if (text.length <= LONGEST_RESULT) return text;
+  const isLook = /_(read|list)$/.test(functionName);
+  const end = isLook ? `\n[The rest is left out here. Call ${functionName} again to see it.]` : '';
+  return text.slice(0, LONGEST_RESULT) + end;
+}
+
 /** An answer with the calls that were made for it: a model that saw only words would answer the next time without calls. */
 export function repeatAnswer({ content, orderedParts = [] }: StoredMessage): ModelMessage[] {
   const messages: ModelMessage[] = [];
@@ -27,8 +35,9 @@ export function repeatAnswer({ content, orderedParts = [] }: StoredMessage): Mod
     if (part.type === 'text') text += part.text;
     if (part.type !== 'tool') continue;
     const { name, argumentsJson, resultText, status, made } = part;
-    const call = { toolCallId: made?.callId ?? part.callId, toolName: name.replace(/[^\w-]+/g, '_') };
-    const value = (resultText ?? 'Interrupted').slice(0, LONGEST_RESULT);
+    const toolName = name.replace(/[^\w-]+/g, '_');
+    const call = { toolCallId: made?.callId ?? part.callId, toolName };
+    const value = repeatResult(resultText ?? 'Interrupted', toolName);
     const type = status === 'success' ? 'text' : 'error-text';
     const sentAlong = made?.sentAlong && { providerOptions: made.sentAlong };
     calls.push({ type: 'tool-call', ...call, input: parseRecord(argumentsJson) ?? {}, ...sentAlong });
