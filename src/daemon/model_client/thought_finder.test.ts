@@ -47,3 +47,40 @@ test.each<[string, Opening, string[], object]>([
     ...expected,
   });
 });
+
+const fence = (...lines: string[]) => ['```py', ...lines, '```'].join('\n');
+const pattern = 're.sub(r".*?</think>", "", text)';
+
+test.each<[string, string, string, string?]>([
+  ['in a block of code', `So:\n${fence(pattern)}\nDone.`, `So:\n${fence(pattern)}\nDone.`],
+  ['in one with tildes in a list', '1. ~~~\n   <think>\n   ~~~', '1. ~~~\n   <think>\n   ~~~'],
+  ['in one that never ends', '```\n<think>\nHm\n</think>\nYes', '```\n<think>\nHm\n</think>\nYes'],
+  ['in indented code', 'So:\n\n    <think>\n    </think>', 'So:\n\n    <think>\n    </think>'],
+  ['in code within a line', `Use \`${pattern}\`.`, `Use \`${pattern}\`.`],
+  ['among words', 'Write <think>so</think> or </think> there.', 'Write <think>so</think> or </think> there.'],
+  [
+    'after some words',
+    'Let me see. <think>Hm</think>Yes.\n<think>Oh</think>No',
+    'Let me see. Yes.\nNo',
+    'HmOh',
+  ],
+  [
+    'in code within thoughts',
+    `<think>${fence('<think>', '</think>')}</think>Yes`,
+    'Yes',
+    fence('<think>', '</think>'),
+  ],
+  ['after unfinished code within thoughts', '<think>```\nHm\n</think>Yes', 'Yes', '```\nHm\n'],
+  ['after a quotation within thoughts', '<think>"Yes"</think>Yes', 'Yes', '"Yes"</think>Yes'],
+])('takes a tag for what it is, however the answer comes: %s', (_case, text, said, thought = '') => {
+  for (const texts of [[text], [...text]]) {
+    const finder = new ThoughtFinder('text');
+    const pieces = [...texts.flatMap((piece) => finder.take(piece)), ...finder.end(true)];
+    const { opening: next } = finder;
+    expect({ said: join(pieces, 'text'), thought: join(pieces, 'reasoning'), next }).toEqual({
+      said,
+      thought,
+      next: 'text',
+    });
+  }
+});

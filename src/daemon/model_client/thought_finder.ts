@@ -8,12 +8,82 @@ export type Opening = 'text' | 'thoughts' | null;
 
 const START = '<think>';
 const END = '</think>';
-/** Who writes about tags quotes them. */
-const TAG = /(?<![`'"])<\/?think>/;
+const TAG_OR_BREAK = /\n|<\/?think>/g;
 /** Templates that begin the thoughts themselves leave the model only their end to write. */
 const THINKING_NAMES = /\br1\b|qwq|think|reason|magistral/i;
 
 export const guessOpening = (modelId: string): Opening => (THINKING_NAMES.test(modelId) ? null : 'text');
+
+/** The marks of a block of code, also in a list or a quotation, and what stands behind them. */
+const FENCE = /^[\s>]*(?:(?:[-*+]|\d+[.)])\s+)*(`{3,}|~{3,})(.*)/;
+
+/** The end of a sentence; a number with a point begins one. */
+const SENTENCE_END = /\D[.!?…。！？]$/;
+
+/**
+ * Tells by the text before a tag whether that begins or ends thoughts, or is spoken of. A tag that counts stands at the
+ * beginning of a line, outside of code; but some models begin to think behind a sentence, and end in the middle of a line.
+ */
+class TagReader {
+  /** What has come since the latest tag or line break. */
+  private text = '';
+  private isLineStart = true;
+  /** The marks that began the block of code which the text has come to. */
+  private fence = '';
+  /** Those with which this line begins, and maybe a block. */
+  private marks = '';
+  /** The number of signs that began code within this line. */
+  private ticks = 0;
+  /** A beginning was spoken of, and so will be its end. */
+  private hasStart = false;
+
+  read(text: string): void {
+    this.text += text;
+  }
+
+  endLine(): void {
+    this.settle();
+    if (this.marks.startsWith('~') || this.ticks === this.marks.length) this.fence ||= this.marks;
+    this.isLineStart = true;
+    this.marks = '';
+    this.ticks = 0;
+  }
+
+  /** Whether the tag that comes next begins or ends thoughts. */
+  readTag(tag: string, isThinking: boolean): boolean {
+    const { text, fence } = this;
+    const isFirst = this.isLineStart && /^ {0,3}$/.test(text);
+    this.settle();
+    const isFree = isFirst || SENTENCE_END.test(text.trimEnd());
+    const isQuoted = fence === '' && (this.ticks > 0 || /[`'"]$/.test(text));
+    if (tag === START) {
+      const isReal = isFree && !isQuoted && this.fence === '';
+      this.hasStart ||= !isReal && !isQuoted;
+      return isReal;
+    }
+    const { hasStart } = this;
+    this.hasStart = false;
+    // Thoughts may end in code that they have left unfinished.
+    if (isThinking) return this.fence === '' ? !isQuoted : isFirst && !hasStart;
+    return this.fence === '' && !isQuoted && !hasStart && (isFree || /\S$/.test(text));
+  }
+
+  private settle(): void {
+    const { text, isLineStart, fence } = this;
+    this.text = '';
+    this.isLineStart = false;
+    const [, marks = '', rest = ''] = (isLineStart && FENCE.exec(text)) || [];
+    if (fence !== '') {
+      if (marks.startsWith(fence) && rest.trim() === '') this.fence = '';
+      return;
+    }
+    this.marks ||= marks;
+    for (const [{ length }] of text.matchAll(/`+/g)) {
+      if (this.ticks === 0) this.ticks = length;
+      else if (this.ticks === length) this.ticks = 0;
+    }
+  }
+}
 
 /** Tells what a model says from what it thinks, by the tags around the thoughts. */
 export class ThoughtFinder {
@@ -25,8 +95,13 @@ export class ThoughtFinder {
   private hasThought = false;
   private said = '';
   private thought = '';
-  /** What may be the beginning of a tag, or all of it as long as nobody knows what it is. */
+  /** All of it, as long as nobody knows what it is. */
+  private unknown = '';
+  /** What may be the beginning of a tag. */
   private held = '';
+  private reader = new TagReader();
+  /** Where thoughts would have ended, had the tag there not seemed to stand in code. */
+  private passedEnd: number | null = null;
 
   constructor(opening: Opening) {
     this.opening = opening;
@@ -41,37 +116,43 @@ export class ThoughtFinder {
   }
 
   take(text: string): SaidPiece[] {
-    this.held += text;
+    const unread = this.held + text;
     const pieces: SaidPiece[] = [];
-    for (let tag = this.findTag(); tag; tag = this.findTag()) {
-      const before = this.held.slice(0, tag.index);
-      this.held = this.held.slice(tag.index + tag.name.length);
-      pieces.push(...this.turnAt(tag.name, before));
+    // What comes before has been passed on, or read.
+    let [start, read] = [0, 0];
+    for (const { 0: sign, index } of unread.matchAll(TAG_OR_BREAK)) {
+      this.reader.read(unread.slice(read, index));
+      read = index + sign.length;
+      if (sign === '\n') this.reader.endLine();
+      else if (this.reader.readTag(sign, this.isThinking)) {
+        pieces.push(...this.turnAt(sign, this.unknown + unread.slice(start, index)));
+        this.unknown = '';
+        start = read;
+      } else if (sign === END && this.isThinking) {
+        this.passedEnd ??= this.thought.length + read - start;
+      }
     }
-    if (this.opening === null) return pieces;
-    const start = this.held.lastIndexOf('<');
-    const tail = start === -1 ? '' : this.held.slice(start);
-    const kept = tail && (START.startsWith(tail) || END.startsWith(tail)) ? tail : '';
-    const free = this.held.slice(0, this.held.length - kept.length);
-    this.held = kept;
-    return [...pieces, ...this.pass(this.isThinking, free)];
+    const last = unread.lastIndexOf('<');
+    const tail = last < read ? '' : unread.slice(last);
+    this.held = START.startsWith(tail) || END.startsWith(tail) ? tail : '';
+    const end = unread.length - this.held.length;
+    this.reader.read(unread.slice(read, end));
+    const free = unread.slice(start, end);
+    if (this.opening !== null) return [...pieces, ...this.pass(this.isThinking, free)];
+    this.unknown += free;
+    return pieces;
   }
 
   /** The rest. A model that was thought to begin with thoughts may for once have answered at once. */
   end(isWhole: boolean): SaidPiece[] {
     const hasOnlyThought = this.isThinking && this.opening === 'thoughts' && !this.hasThought;
-    const rest = this.pass(this.isThinking, this.held);
-    this.held = '';
+    const rest = this.pass(this.isThinking, this.unknown + this.held);
+    [this.unknown, this.held] = ['', ''];
     this.opening ??= 'text';
-    if (!hasOnlyThought || !isWhole) return rest;
-    this.opening = 'text';
-    return [...rest, ...this.pass(false, this.thought)];
-  }
-
-  private findTag(): { name: string; index: number } | null {
-    const last = (this.isThinking ? this.thought : this.said).slice(-1);
-    const found = TAG.exec(last + this.held);
-    return found && { name: found[0], index: found.index - last.length };
+    const answer = hasOnlyThought ? 0 : this.passedEnd;
+    if (!this.isThinking || answer === null || !isWhole) return rest;
+    if (hasOnlyThought) this.opening = 'text';
+    return [...rest, ...this.pass(false, this.thought.slice(answer))];
   }
 
   private turnAt(tag: string, before: string): SaidPiece[] {
@@ -84,6 +165,8 @@ export class ThoughtFinder {
     } else this.opening ??= 'text';
     this.isThinking = tag === START;
     this.hasThought = true;
+    this.reader = new TagReader();
+    this.passedEnd = null;
     return pieces;
   }
 
