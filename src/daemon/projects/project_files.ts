@@ -3,10 +3,12 @@ import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { requireAnswer } from '../common/answering_folder';
 import { isInside } from '../common/contained_path';
-import { readEntries } from '../common/folder_entries';
+import { type FolderEntry, readEntries } from '../common/folder_entries';
 import { findFolder, findOwnData, ownData } from '../common/own_data';
 import { Refusal } from '../common/refusal';
 import { asWritten } from '../common/written_path';
+import { passOverTemporary } from './contained_files';
+import { isForWork } from './hidden_files';
 import type { LinkedDirectory } from './project_store';
 
 export interface ProjectFolders {
@@ -18,6 +20,8 @@ export interface ProjectFolders {
 
 /** A menu can show no more, and few models read so many. */
 export const MOST_FILES = 500;
+/** So many of them are hidden, however many others there are: who doesn't see one may write it anew. */
+const MOST_HIDDEN = 50;
 /** A project may be a whole disk, and nobody waits for its last corner. */
 const MOST_FOLDERS = 5000;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
@@ -100,12 +104,19 @@ export async function listImagesBeside(
   );
 }
 
-/** The project's files as paths below its folders, the upper ones first; stops at a number that a menu can show. */
+const isPassedOver = (entry: FolderEntry): boolean =>
+  isOfTools(entry.name) && !(entry.isDirectory() ? entry.name === '.github' : isForWork(entry.name));
+
+/**
+ * The project's files as paths below its folders, the upper ones first and hidden ones last; stops at a number that a menu
+ * can show.
+ */
 export async function listProjectFiles(
   project: ProjectFolders,
   { subpath, query }: { subpath: string | null; query: string | null },
 ): Promise<string[]> {
   const found: string[] = [];
+  const hidden: string[] = [];
   const wanted = query?.normalize().toLowerCase() ?? '';
   const isOwn = findOwnData();
   const roots = rootsOf(project);
@@ -121,12 +132,15 @@ export async function listProjectFiles(
       const entries = await readEntries(folder).catch(() => []);
       for (const entry of entries) {
         const path = join(folder, entry.name);
-        if (isOfTools(entry.name) || isOwn(path)) continue;
+        if (isPassedOver(entry) || isOwn(path) || passOverTemporary(path)) continue;
         if (entry.isDirectory()) folders.push(path);
         const shown = relative(realRoot, path).split(sep).join('/');
-        if (entry.isFile() && shown.normalize().toLowerCase().includes(wanted)) found.push(shown);
+        if (!entry.isFile() || !shown.normalize().toLowerCase().includes(wanted)) continue;
+        const isHidden = /(^|[\\/])\./.test(relative(start, path));
+        (isHidden ? hidden : found).push(shown);
       }
     }
   }
-  return found.slice(0, MOST_FILES);
+  const last = hidden.slice(0, Math.max(MOST_HIDDEN, MOST_FILES - found.length));
+  return [...found.slice(0, MOST_FILES - last.length), ...last];
 }
