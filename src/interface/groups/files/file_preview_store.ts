@@ -1,7 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { formatErrorMessage } from '../../design/notify';
-import { readFileText } from '../../resources/file_text';
+import { findFileText, readFileText } from '../../resources/file_text';
 import type { CachedResource, ResourceScope } from '../../resources/resource_blob_cache';
 import { createRuns } from '../../stores/latest_run';
 import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
@@ -32,7 +32,9 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
 
   async function read(entry: TeamWorkspaceEntry, isLatest: () => boolean): Promise<void> {
     const kind = fileKindOf(entry);
-    if (isFolder(entry) || kind === 'binary' || isTooLarge(kind, entry.sizeBytes)) return;
+    // No list of names knows all files that hold a text.
+    const isUnknown = kind === 'binary';
+    if (isFolder(entry) || isTooLarge(isUnknown ? 'code' : kind, entry.sizeBytes)) return;
     state.setKey('isLoading', true);
     try {
       const resource = await resources.acquireProjectResource(teamId, entry.path, scope);
@@ -41,8 +43,10 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
         return;
       }
       held = resource;
-      const isText = isTextKind(kind) || (resource.isPlaylist && !isTooLarge('code', entry.sizeBytes));
-      const text = isText && resource.blob ? await readFileText(resource.blob) : '';
+      const isText =
+        isUnknown || isTextKind(kind) || (resource.isPlaylist && !isTooLarge('code', entry.sizeBytes));
+      const readText = isUnknown ? findFileText : readFileText;
+      const text = (isText && resource.blob && (await readText(resource.blob))) || '';
       // A frame runs what it shows: a page that calls itself a PDF must not get into one.
       const isSafe = !resource.isPlaylist && (kind !== 'pdf' || resource.blob?.type === 'application/pdf');
       if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });

@@ -241,6 +241,19 @@ it('reads a file again only when it has changed, and lets go of the one before',
   expect(store.preview.get().error).toBe('文件不存在');
 });
 
+it('shows what holds a text, whatever its name', async () => {
+  entries.push(makeEntry('main.go'), makeEntry('Makefile', { kind: 'file' }), makeEntry('a.zip'));
+  await store.refresh();
+  reads.mockImplementation((path) => (path === 'a.zip' ? 'PK\0' : `text of ${path}`));
+  const texts = [];
+  for (const path of ['main.go', 'Makefile', 'a.zip']) {
+    select(path);
+    await settle();
+    texts.push(store.preview.get().text);
+  }
+  expect(texts).toEqual(['text of main.go', 'text of Makefile', '']);
+});
+
 it('shows no page that calls itself a PDF', async () => {
   entries.push(makeEntry('real.pdf'), makeEntry('page.pdf'));
   await store.refresh();

@@ -266,7 +266,8 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
     );
   }
   if (kind === 'markdown' && !isBig) return <MarkdownView text={text} />;
-  if ((kind === 'code' || text !== '') && !isBig) return <CodeView name={name} text={text} />;
+  const isText = kind === 'code' || text !== '' || (kind === 'binary' && sizeBytes === 0);
+  if (isText && !isBig) return <CodeView name={name} text={text} />;
   if (blobUrl && kind === 'image') return <Picture name={name} blobUrl={blobUrl} />;
   if (blobUrl && kind === 'video') {
     return (
