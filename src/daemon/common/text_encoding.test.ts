@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeText } from '../../shared/text_decoding';
-import { encodeText } from './text_encoding';
+import { encodeText, keepLineEnds } from './text_encoding';
 
 test.each([
   ['de-DE', 'windows-1252', 'Größe;5 €;„ja“', [0x47, 0x72, 0xf6, 0xdf, 0x65]],
@@ -14,6 +14,15 @@ test.each([
   expect([...(bytes ?? [])].slice(0, start.length)).toEqual(start);
   expect(decodeText(bytes ?? new Uint8Array(), tag)).toEqual({ text, encoding });
   expect(encodeText('Größe 你 😀', encoding)).toEqual(encoding === 'utf-16le' ? expect.anything() : null);
+});
+
+test.each([
+  ['another text', 'a\r\nb\r\n', 'a\nc\r\n', 'a\r\nc\r\n'],
+  ['nothing but other line ends', 'a\r\nb\r\n', 'a\nb\n', 'a\nb\n'],
+  ['another text where only some lines have them', 'a\r\nb\n', 'a\nc\n', 'a\nc\n'],
+  ['a second line', 'a', 'a\nb', 'a\nb'],
+])('a text with the line ends of Windows keeps them when it gets %s', (_what, before, text, written) => {
+  expect(keepLineEnds(text, { text: before, encoding: 'utf-8' })).toBe(written);
 });
 
 test.each([

@@ -26,6 +26,13 @@ function tableOf(encoding: string): ReadonlyMap<string, readonly number[]> {
 export const keepMark = (text: string, before: DecodedText): string =>
   before.text.startsWith(MARK) && !text.startsWith(MARK) ? MARK + text : text;
 
+/** A text with the line ends of Windows, where all of the one before has them; but whoever changes nothing else means to. */
+export function keepLineEnds(text: string, { text: before }: DecodedText): string {
+  const [plain, plainBefore] = [text, before].map((each) => each.replaceAll('\r\n', '\n'));
+  const isOfWindows = before.includes('\n') && !/(?<!\r)\n/.test(before);
+  return isOfWindows && plain !== plainBefore ? text.replace(/\r?\n/g, '\r\n') : text;
+}
+
 /** Null when the encoding lacks some sign of the text. */
 export function encodeText(text: string, encoding: string): Uint8Array | null {
   if (encoding === 'utf-8') return Buffer.from(text);

@@ -10,7 +10,7 @@ import type { Wording } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
-import { encodeText, keepMark } from '../common/text_encoding';
+import { encodeText, keepLineEnds, keepMark } from '../common/text_encoding';
 import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { isForPrograms } from '../projects/program_places';
@@ -184,7 +184,7 @@ function proposeWriting(
   const seen = versionOf(place);
   const known = seen === null ? null : findText(askedTeam, name);
   const { verb, before, ...writing } = makeWriting(askedTeam, seen === null);
-  const content = known ? keepMark(writing.content, known) : writing.content;
+  const content = known ? keepLineEnds(keepMark(writing.content, known), known) : writing.content;
   const bytes = encodeFor(name, content, known);
   return {
     reason: {

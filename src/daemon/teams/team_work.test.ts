@@ -335,6 +335,9 @@ test('a file with Windows line ends keeps them, and may be marked by another pro
   chmodSync(file, 0o640);
   await decide('letter.txt', 'approved');
   await expect.poll(() => readFileSync(file, 'utf8'), PATIENCE).toBe('Dear\r\nMadam,\r\nSir,\r\n');
+  await tell(1, `file_write ${JSON.stringify({ path: 'letter.txt', content: 'Dear\nall,\n' })}`);
+  await decide('letter.txt', 'approved');
+  await expect.poll(() => readFileSync(file, 'utf8'), PATIENCE).toBe('Dear\r\nall,\r\n');
 });
 
 test('a file from a spreadsheet is read, and keeps its encoding when it is changed', async () => {
