@@ -5,12 +5,13 @@ export const LAID_OUT_AT_ONCE = 20_000;
 const PIECE = 4000;
 const LETTERS_A_LINE = 80;
 
-/** Ends each piece with a line, where there are any. */
+/** Ends each piece with a line, where there are any. A text that grows keeps its finished pieces. */
 export function divideText(text: string): readonly string[] {
   const pieces: string[] = [];
   for (let start = 0; start < text.length; start += pieces.at(-1)?.length ?? PIECE) {
-    const piece = limitText(text.slice(start, start + PIECE + 1), PIECE);
-    const lineEnd = start + PIECE < text.length ? piece.lastIndexOf('\n') + 1 : 0;
+    const most = start === 0 ? LAID_OUT_AT_ONCE : PIECE;
+    const piece = limitText(text.slice(start, start + most + 1), most);
+    const lineEnd = start + most < text.length ? piece.lastIndexOf('\n') + 1 : 0;
     pieces.push(lineEnd > 0 ? piece.slice(0, lineEnd) : piece);
   }
   return pieces;

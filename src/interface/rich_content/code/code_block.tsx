@@ -16,7 +16,7 @@ export function CodeText({ code, language, isOpen = false }: CodeBlockProps) {
     return (
       <pre ref={reachableScroller}>
         <code>
-          <AsWritten text={code} />
+          <AsWritten text={code} isGrowing={isOpen} />
         </code>
       </pre>
     );
