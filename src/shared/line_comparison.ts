@@ -70,6 +70,21 @@ export function lcsLineDiff(oldLines: readonly string[], newLines: readonly stri
 
 const signs = { hunk: '', meta: '', context: ' ', add: '+', remove: '-' };
 
-/** The rows as a diff that other programs read. */
+/** The rows as the text of a diff. */
 export const textOfRows = (rows: readonly DiffRow[]): string =>
   rows.map(({ kind, text }) => signs[kind] + text).join('\n');
+
+/** Each with its line break, which the last one may lack. */
+export const wholeLinesOf = (text: string): string[] => (text === '' ? [] : text.split(/(?<=\n)/));
+
+/** The change of whole lines as a diff that other programs apply to the file. */
+export function patchOfRows(path: string, rows: readonly DiffRow[]): string {
+  const name = path.replace(/\s/g, ' ');
+  // Else a name would end at its first blank.
+  const end = name.includes(' ') ? '\t' : '';
+  const lines = rows.map(({ kind, text }) => {
+    if (kind === 'hunk') return `${text}\n`;
+    return signs[kind] + text + (text.endsWith('\n') ? '' : '\n\\ No newline at end of file\n');
+  });
+  return `--- a/${name}${end}\n+++ b/${name}${end}\n${lines.join('')}`;
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { compareFile } from './file_change';
+import { compareFile, patchOf } from './file_change';
 
 const numbered = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}`);
 const signs = { hunk: '', meta: '', context: ' ', add: '+', remove: '-' };
@@ -28,6 +28,22 @@ test.each([
   ['nothing', 'a', 'a', [], 0],
 ])('tells %s', (_, before, after, lines, changedEndings) => {
   expect(shownOf(before, after)).toEqual({ lines, changedEndings, omittedLines: 0 });
+});
+
+test.each([
+  ['a new file', '', 'a\n', ['@@ -0,0 +1,1 @@', '+a']],
+  ['one that is emptied', 'a\n', '', ['@@ -1,1 +0,0 @@', '-a']],
+  ['a line at the end', 'a\n\n', 'a\n\nb\n', ['@@ -1,2 +1,3 @@', ' a', ' ', '+b']],
+  [
+    'a last line without a break',
+    'a\nb',
+    'a\nb\n',
+    ['@@ -1,2 +1,2 @@', ' a', '-b', '\\ No newline at end of file', '+b'],
+  ],
+  ['line endings', 'a\r\nb\r\n', 'a\r\nc\n', ['@@ -1,2 +1,2 @@', ' a\r', '-b\r', '+c']],
+])('other programs can apply the change of %s', (_, before, after, lines) => {
+  const names = ['--- a/my notes.md\t', '+++ b/my notes.md\t'];
+  expect(patchOf('my notes.md', before, after)).toBe([...names, ...lines, ''].join('\n'));
 });
 
 test('finds the few changes in a long text, wherever they stand', () => {

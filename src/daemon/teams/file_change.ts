@@ -1,5 +1,5 @@
 import type { DiffRow, FileChange } from '../../shared/api/sessions/types';
-import { textOfRows } from '../../shared/line_comparison';
+import { patchOfRows, wholeLinesOf } from '../../shared/line_comparison';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { compareLines } from './compare_lines';
@@ -43,39 +43,58 @@ function cutIntoHunks(rows: readonly DiffRow[]): DiffRow[] {
   });
 }
 
-/** The change of a file as the user would see it. A file that isn't there has an empty text. */
-export function compareFile(path: string, before: string, after: string): FileChange {
-  const [old, next] = [linesOf(before), linesOf(after)];
-  const shorter = Math.min(old.texts.length, next.texts.length);
+/** The lines between the first change and the last, with some around them; `from` and `rest` count those that are left out. */
+function findChanged(old: readonly string[], next: readonly string[]) {
+  const shorter = Math.min(old.length, next.length);
   let start = 0;
-  while (start < shorter && old.texts[start] === next.texts[start]) start += 1;
+  while (start < shorter && old[start] === next[start]) start += 1;
   let tail = 0;
-  while (tail < shorter - start && old.texts.at(-1 - tail) === next.texts.at(-1 - tail)) tail += 1;
+  while (tail < shorter - start && old.at(-1 - tail) === next.at(-1 - tail)) tail += 1;
 
   const from = Math.max(0, start - SURROUNDINGS);
   const rest = Math.max(0, tail - SURROUNDINGS);
-  const middle = ({ texts }: Lines) => texts.slice(start, texts.length - tail);
   const contextOf = (first: number, end: number) =>
-    old.texts.slice(first, end).map((text) => ({ kind: 'context' as const, text }));
+    old.slice(first, end).map((text) => ({ kind: 'context' as const, text }));
   const operations = [
     ...contextOf(from, start),
-    ...compareLines(middle(old), middle(next)),
-    ...contextOf(old.texts.length - tail, old.texts.length - rest),
+    ...compareLines(old.slice(start, old.length - tail), next.slice(start, next.length - tail)),
+    ...contextOf(old.length - tail, old.length - rest),
   ];
+  let [oldLine, newLine] = [from, from];
+  const rows = operations.map(({ kind, text }): DiffRow => {
+    if (kind === 'add') return { kind, text, newLine: ++newLine };
+    if (kind === 'remove') return { kind, text, oldLine: ++oldLine };
+    return { kind, text, oldLine: ++oldLine, newLine: ++newLine };
+  });
+  return { rows, from, rest };
+}
+
+/** The change as a diff that other programs apply to the file; nothing where it is long or there is none. */
+export function patchOf(
+  path: string,
+  before: string,
+  after: string,
+  longest = MOST_SENT,
+): string | undefined {
+  const rows = cutIntoHunks(findChanged(wholeLinesOf(before), wholeLinesOf(after)).rows);
+  const patch = patchOfRows(path, rows);
+  return rows.length > 0 && patch.length <= longest ? patch : undefined;
+}
+
+/** The change of a file as the user would see it. A file that isn't there has an empty text. */
+export function compareFile(path: string, before: string, after: string): FileChange {
+  const [old, next] = [linesOf(before), linesOf(after)];
+  const { rows, from, rest } = findChanged(old.texts, next.texts);
 
   let changedEndings = 0;
   const compareEndings = (oldIndex: number, newIndex: number) => {
     if (old.returns[oldIndex] !== next.returns[newIndex]) changedEndings += 1;
   };
   for (let index = 0; index < from; index += 1) compareEndings(index, index);
-  let [oldLine, newLine] = [from, from];
-  const rows = operations.map(({ kind, text }): DiffRow => {
-    if (kind === 'add') return { kind, text, newLine: ++newLine };
-    if (kind === 'remove') return { kind, text, oldLine: ++oldLine };
-    compareEndings(oldLine, newLine);
-    return { kind, text, oldLine: ++oldLine, newLine: ++newLine };
-  });
-  for (; oldLine < old.texts.length; oldLine += 1, newLine += 1) compareEndings(oldLine, newLine);
+  for (const { kind, oldLine = 0, newLine = 0 } of rows)
+    if (kind === 'context') compareEndings(oldLine - 1, newLine - 1);
+  for (let index = 1; index <= rest; index += 1)
+    compareEndings(old.texts.length - index, next.texts.length - index);
 
   let room = MOST_SENT;
   const hunks = cutIntoHunks(rows);
@@ -90,13 +109,9 @@ export function compareFile(path: string, before: string, after: string): FileCh
 
 const LONGEST_DIFF = 8000;
 
-/** The change as a diff, for whoever made it and for the card of the call; nothing where it is long or changes no line. */
-export function diffOf(path: string, before: string, after: string): string | undefined {
-  const { rows, omittedLines } = compareFile(path, before, after);
-  const name = path.replace(/\s/g, ' ');
-  const diff = `--- ${name}\n+++ ${name}\n${textOfRows(rows)}`;
-  return rows.length > 0 && omittedLines === 0 && diff.length <= LONGEST_DIFF ? diff : undefined;
-}
+/** The same for whoever made the change, and for the card of the call, where the last line break would show as a line. */
+export const diffOf = (path: string, before: string, after: string): string | undefined =>
+  patchOf(path, before, after, LONGEST_DIFF)?.slice(0, -1);
 
 /** A yes holds for what the user has seen. */
 export const hasChanged = ({ zh, en }: Wording) =>

@@ -16,7 +16,7 @@ import { findPlace, readContained, writeContained } from '../projects/contained_
 import { isForPrograms } from '../projects/program_places';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
-import { compareFile, diffOf, hasChanged } from './file_change';
+import { compareFile, diffOf, hasChanged, patchOf } from './file_change';
 import { cutLines } from './long_text';
 import { requireFolder } from './team_files';
 import type { StoredTeam } from './team_store';
@@ -137,11 +137,10 @@ function describeChange(
   { name, place, content }: { name: string; place: string; content: string },
 ): FileChange {
   const size = lstatSync(place, { throwIfNoEntry: false })?.size;
-  if (size === undefined) return compareFile(name, '', content);
-  const before = findText(team, name);
-  if (before) return compareFile(name, before.text, content);
+  const before = size === undefined ? '' : findText(team, name)?.text;
   // A file without a readable text can be replaced all the same.
-  return { ...compareFile(name, '', content), replacedBytes: size };
+  if (before === undefined) return { ...compareFile(name, '', content), replacedBytes: size };
+  return { ...compareFile(name, before, content), patch: patchOf(name, before, content) };
 }
 
 /** A file keeps its encoding, by which other programs know it. */

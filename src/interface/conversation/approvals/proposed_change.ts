@@ -24,6 +24,7 @@ const isFileChange = (value: unknown): value is FileChange & JsonRecord =>
   value.rows.every(isRow) &&
   typeof value.omittedLines === 'number' &&
   typeof value.changedEndings === 'number' &&
+  ['string', 'undefined'].includes(typeof value.patch) &&
   isOptionalNumber(value.replacedBytes);
 
 export interface ProposedChange {
@@ -40,7 +41,7 @@ const CONTENT_NAMES = ['content', 'old_text', 'new_text'];
 export function readProposedChange(target: JsonRecord, input: JsonRecord): ProposedChange | undefined {
   const { fileChange } = target;
   if (!isFileChange(fileChange)) return undefined;
-  const { path, rows, omittedLines } = fileChange;
+  const { path, rows, omittedLines, patch } = fileChange;
   const isShown = (name: string) =>
     omittedLines === 0 && (CONTENT_NAMES.includes(name) || (name === 'path' && rows.length > 0));
   const diff: ToolDiffModel = {
@@ -49,11 +50,9 @@ export function readProposedChange(target: JsonRecord, input: JsonRecord): Propo
     language: diffLanguageFor(path),
     oldText: null,
     newText: null,
-    unifiedDiff: textOfRows([
-      { kind: 'meta', text: `--- ${path}` },
-      { kind: 'meta', text: `+++ ${path}` },
-      ...rows,
-    ]),
+    unifiedDiff:
+      patch ??
+      textOfRows([{ kind: 'meta', text: `--- ${path}` }, { kind: 'meta', text: `+++ ${path}` }, ...rows]),
     status: 'proposed',
     errorText: null,
   };

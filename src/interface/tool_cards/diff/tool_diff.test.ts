@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { diffLanguageFor } from './diff_languages';
 import { foldBlankRows } from './diff_rows';
+import { patchOf } from './line_diff';
 import { linesOfMarkup } from './markup_lines';
 import { extractToolDiff, isEditToolName } from './tool_diff';
 
@@ -68,6 +69,23 @@ test.each([
   const model = extractToolDiff('edit', { param: { old, new: text } }, undefined);
   expect(model?.unifiedDiff).toBe(['--- a/file', '+++ b/file', ...lines].join('\n'));
   expect(model?.status).toBe('success');
+});
+
+test('a copied diff is one that other programs apply', () => {
+  const copied = (input: object) => {
+    const model = extractToolDiff('file.edit', input, 'ok');
+    return model && patchOf(model);
+  };
+  expect(copied({ path: 'a b.ts', old: 'a\n', new: 'b\n' })).toBe(
+    '--- a/a b.ts\t\n+++ b/a b.ts\t\n@@ -1,1 +1,1 @@\n-a\n+b\n',
+  );
+  const change = '@@ -1 +1 @@\n--- x\n+++ y';
+  const diff = (...names: string[]) =>
+    names.map((name) => `--- ${name}\n+++ ${name.replace(/^a/, 'b')}\n${change}`);
+  expect(copied({ diff: ['--- /dev/null\n+++ new.ts\n@@ -0,0 +1 @@\n+a', ...diff('x.ts')].join('\n') })).toBe(
+    ['--- /dev/null\n+++ b/new.ts\n@@ -0,0 +1 @@\n+a', `--- a/x.ts\n+++ b/x.ts\n${change}`, ''].join('\n'),
+  );
+  expect(copied({ diff: diff('a/x.ts').join('\n') })).toBe(`${diff('a/x.ts')}\n`);
 });
 
 test.each([

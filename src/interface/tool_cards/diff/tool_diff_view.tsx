@@ -10,6 +10,7 @@ import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import { blankLinesText, foldGaps, showControls, showName } from '../../texts/visible_controls';
 import { type FoldedRow, foldBlankRows } from './diff_rows';
+import { patchOf } from './line_diff';
 import { linesOfMarkup } from './markup_lines';
 import '../../rich_content/code/code_card.css';
 import './tool_diff.css';
@@ -83,7 +84,7 @@ export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel 
           label={
             copied === 'diff' ? copiedText : (copyLabel ?? inLocale({ zh: '复制原始 diff', en: 'Copy diff' }))
           }
-          onClick={() => copy('diff', unifiedDiff)}
+          onClick={() => copy('diff', patchOf(model))}
         />
         {(oldText !== null || newText !== null) && (
           <CopyButton

@@ -17,6 +17,8 @@ export interface FileChange {
   omittedLines: number;
   /** How many lines stay as they are but for the way in which they end. */
   changedEndings: number;
+  /** The same as a diff that other programs apply to the file, unless it is too long to be sent. */
+  patch?: string;
   /** How much is replaced that holds no text, and so has no lines. */
   replacedBytes?: number;
 }
