@@ -26,13 +26,13 @@ interface Parts extends SessionModelServices {
   attachments: AttachmentStore;
   chats: ChatService;
   queues: WaitingMessages;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
 }
 
 export const chatStreams: StreamTable<Parts> = {
   async StreamChat(daemon, request, open) {
     const session = requestedSession(daemon, request);
-    await daemon.awaitNamedFolders(session.projectId, request.userPrompt);
+    await daemon.awaitArrival(session, request.userPrompt);
     const { sessionId } = session;
     const message = readMessage(request, request.userPrompt, sessionId, daemon.attachments);
     const chosen = chooseSessionModel(daemon, session, request);
@@ -53,7 +53,7 @@ export const chatMethods: MethodTable<Parts> = {
   /** Into a running turn; without one the message waits behind the queue or starts a turn of its own. */
   async SteerChat(daemon, request) {
     const session = requestedSession(daemon, request);
-    await daemon.awaitNamedFolders(session.projectId, request.steerContent);
+    await daemon.awaitArrival(session, request.steerContent);
     const message = readMessage(request, request.steerContent, session.sessionId, daemon.attachments);
     const steer = daemon.chats.steer(session, message, optionalText(request, 'source') ?? 'user');
     if (steer) {

@@ -24,6 +24,7 @@ import type { StoredTask } from '../tasks/task_store';
 import type { ConnectStream } from '../wire/connect_stream';
 import type { EventHub } from '../wire/event_hub';
 import { type ActionServices, AgentActions } from './agent_actions';
+import { Arrivals } from './arrivals';
 import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
 import { taskResultMessage } from './task_result';
@@ -105,6 +106,7 @@ interface Services extends ActionServices {
 
 /** Runs the turns, at most one per session. A turn goes on when its caller has left. */
 export class ChatService {
+  readonly arrivals = new Arrivals();
   private readonly turns = new Map<string, Turn>();
   private readonly latestTurns = new RecentMap<Turn>(MOST_LATEST_TURNS, (sessionId) =>
     this.turns.has(sessionId),
@@ -172,7 +174,11 @@ export class ChatService {
   }
 
   /** Stops the session's turn; a request id that names another one stops nothing. */
-  async stop(session: SessionRecord, requestId: string | null): Promise<boolean> {
+  stop(session: SessionRecord, requestId: string | null): Promise<boolean> {
+    return this.arrivals.follow(session, () => this.stopTurn(session, requestId));
+  }
+
+  private async stopTurn(session: SessionRecord, requestId: string | null): Promise<boolean> {
     const turn = this.turns.get(session.sessionId);
     if (!turn || (requestId !== null && requestId !== turn.requestId && requestId !== turn.id)) return false;
     turn.stop();

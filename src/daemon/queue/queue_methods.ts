@@ -7,6 +7,7 @@ import { Refusal } from '../common/refusal';
 import { oneOf, optionalText, requiredText, textList } from '../common/request_fields';
 import { readTarget } from '../models/choose_model';
 import { requestedSession } from '../sessions/session_methods';
+import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import type { MethodTable } from '../wire/method_table';
 import type { QueueService } from './queue_service';
@@ -15,7 +16,7 @@ interface Parts extends SessionModelServices {
   sessions: SessionStore;
   attachments: AttachmentStore;
   queues: QueueService;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
 }
 
 function requiredContent(request: JsonRecord): string {
@@ -29,7 +30,7 @@ export const queueMethods: MethodTable<Parts> = {
 
   async EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);
-    await daemon.awaitNamedFolders(session.projectId, request.content);
+    await daemon.awaitArrival(session, request.content);
     const parts = { ...request, content: request.contentParts };
     const message = readMessage(parts, request.content, session.sessionId, daemon.attachments);
     chooseSessionModel(daemon, session, request);

@@ -214,6 +214,8 @@ export class Daemon {
   }
 
   refuseNewWork(session: SessionRecord): void {
+    // It may have gone while the message waited.
+    this.sessions.require(session.sessionId);
     const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
     // Looking back on its work is a member's own affair.
     if (team && !this.teamSessions.isReflection(session)) refuseWhileDisabled(team);
@@ -238,11 +240,16 @@ export class Daemon {
     return { recipient: member.agentId, getAnswer };
   }
 
+  /** To be awaited before a conversation takes a message. */
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined {
+    return this.chats.arrivals.waitFor(session, this.awaitNamedFolders(session.projectId, text));
+  }
+
   /** To be awaited before a message is taken: the files that it may name are read at once. */
-  async awaitNamedFolders(projectId: string, text: unknown): Promise<void> {
-    if (!String(text).includes('@')) return;
-    if (this.canOwnSessions(projectId) || this.teams.find(projectId))
-      await awaitFolders(rootsOf(this.foldersOf(projectId)));
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void> | undefined {
+    const isKnown = this.canOwnSessions(projectId) || this.teams.find(projectId);
+    if (!isKnown || !String(text).includes('@')) return undefined;
+    return awaitFolders(rootsOf(this.foldersOf(projectId)));
   }
 
   /** Nobody has chosen the files that a webhook or the material of a reflection names. */

@@ -10,6 +10,7 @@ import type { SessionStore } from './session_store';
 interface Parts {
   canOwnSessions(projectId: string): boolean;
   chats: {
+    arrivals: { waitFor(session: SessionRecord): Promise<unknown> | undefined };
     refuseWhileBusy(session: SessionRecord): void;
     draftOf(session: SessionRecord): StoredMessage[];
   };
@@ -86,8 +87,9 @@ export const sessionMethods: MethodTable<Parts> = {
     };
   },
 
-  ClearSessionContext(daemon, request) {
+  async ClearSessionContext(daemon, request) {
     const session = requestedSession(daemon, request);
+    await daemon.chats.arrivals.waitFor(session);
     daemon.chats.refuseWhileBusy(session);
     daemon.clearSession(session);
     return {

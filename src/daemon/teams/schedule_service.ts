@@ -24,7 +24,7 @@ interface Parts extends TurnParts, RunConversationParts {
   teams: TeamStore;
   teamSessions: TeamSessions;
   unwritten: Unwritten;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitNamedFolders(projectId: string, text: unknown): Promise<void> | undefined;
 }
 
 /** A run's results stand in its conversation alone, and somebody may have been away for a month. */

@@ -18,6 +18,7 @@ import {
   requiredText,
 } from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
+import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceStore } from '../spaces/space_store';
 import type { RecordRouteTable } from '../wire/method_table';
 import { type ConnectorParts, passOnEvents, readLeftEvents } from './connector_calls';
@@ -29,7 +30,7 @@ interface Parts extends ConnectorParts, RemovedTeamParts {
   attachments: AttachmentStore;
   projectEvents: ProjectEvents;
   spaces: SpaceStore;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
 }
 
 export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): StoredTeam =>
@@ -81,7 +82,7 @@ async function sendMessage(daemon: Parts, request: JsonRecord): Promise<TeamMess
   const mode = oneOf(request, 'mode', ['steer', 'queue']);
   const session = daemon.teamSessions.conversationOf(team, member);
   const { sessionId } = session;
-  await daemon.awaitNamedFolders(session.projectId, request.message);
+  await daemon.awaitArrival(session, request.message);
   const attachments: unknown[] = Array.isArray(request.attachments) ? request.attachments : [];
   const attachmentIds = attachments.map((attachment) => requiredText(recordOf(attachment), 'attachmentId'));
   const message = readMessage({ attachmentIds }, request.message, sessionId, daemon.attachments);

@@ -17,7 +17,7 @@ interface Parts extends TurnParts {
   sessions: SessionStore;
   teams: TeamStore;
   teamSessions: TeamSessions;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
 }
 
 /** The place of a session in a project group. */
@@ -102,7 +102,7 @@ export class TeamWork {
     const { agents, chats, sessions } = this.daemon;
     const agent = agents.require(member.agentId);
     const name = agent.name || member.title;
-    await this.daemon.awaitNamedFolders(member.agentId, message.text);
+    await this.daemon.awaitArrival(conversation, message.text);
     // A member does one thing after the other.
     let latest = chats.latestTurn(conversation);
     while (latest?.isRunning) {

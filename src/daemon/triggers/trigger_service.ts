@@ -23,7 +23,7 @@ interface Parts extends TurnParts {
   teams: { find(id: string): object | undefined };
   /** The conversation with the lead of a project group, and the lead's model; null where the id names no group. */
   findLeadConversation(id: string): TriggerTarget | null;
-  awaitNamedFolders(projectId: string, text: unknown): Promise<void>;
+  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
 }
 
 interface TriggerTarget {
@@ -95,14 +95,14 @@ export class TriggerService {
 
   /** The reason that keeps a trigger from starting stands in its record, too: mostly nobody is there to be told. */
   async run(id: string, isTimed = false): Promise<StoredTrigger> {
-    const { prompt, targetProjectId } = this.triggers.require(id);
-    await this.daemon.awaitNamedFolders(targetProjectId ?? ASSISTANT_PROJECT_ID, prompt);
-    const trigger = this.triggers.require(id);
+    let trigger = this.triggers.require(id);
     try {
+      await this.daemon.awaitArrival(this.findTarget(trigger).session, trigger.prompt);
+      trigger = this.triggers.require(id);
       this.send(trigger, isTimed);
     } catch (error) {
       const failure = { lastErrorMessage: messageOf(error), lastErrorAtUnixMs: Date.now() };
-      followUp(() => this.triggers.put({ ...trigger, ...failure }));
+      followUp(() => this.triggers.put({ ...this.triggers.require(id), ...failure }));
       throw error;
     }
     const { lastErrorMessage: _message, lastErrorAtUnixMs: _at, ...started } = trigger;

@@ -9,13 +9,12 @@ import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_re
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { requestTexts } from '../../common/texts/request_texts';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { startAssistantChatBody, stopAssistantChatIds } from '../dto/assistant_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
-import { daemonCall } from './daemon_call';
+import { daemonCall, stopTurn } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -87,14 +86,13 @@ export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: Daemon
       // The session of a running chat was found to be the assistant's when the chat began.
       const sessionId = record?.sessionId ?? (await ownedAssistantSession(binding, given.sessionId));
 
-      const stopTurn = async () => {
-        const channel = await rpc.requireHub(binding);
-        const { success } = recordOf(await channel.invoke('StopChatAsync', { sessionId }, PROMPT_ANSWER_MS));
+      const stop = async () => {
+        const { success } = await stopTurn(await rpc.requireHub(binding), { sessionId });
         return success === true ? 'stopped' : 'not_found';
       };
       const outcome = record
-        ? await handleChatStopInternal(assistantLane, binding, record, stopTurn)
-        : await stopTurn();
+        ? await handleChatStopInternal(assistantLane, binding, record, stop)
+        : await stop();
       return {
         sessionId: record?.sessionId ?? sessionId,
         requestId: record?.requestId ?? requestId,

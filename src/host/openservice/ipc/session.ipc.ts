@@ -7,13 +7,12 @@ import { chatLane } from '../../bizservice/chat_stream/stream_lane';
 import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_relay';
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
-import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { normalizeHistory } from '../dto/normalized_answers.dto';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
-import { daemonCall } from './daemon_call';
+import { daemonCall, stopTurn } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -78,21 +77,18 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
 
   gate.handle(sessionBridge.stopChat, async (binding, requestId) => {
     if (typeof requestId !== 'string') return;
-    const stopTurn = async (target: { sessionId: string; projectId?: string; requestId?: string }) => {
-      const channel = await binding.connection.ensureConnected();
-      return recordOf(await channel.invoke('StopChatAsync', target, PROMPT_ANSWER_MS));
-    };
+    const stop = async (target: object) => stopTurn(await binding.connection.ensureConnected(), target);
 
     const record = binding.activeChatStreams.get(requestId);
     if (record) {
       const { sessionId, projectId } = record;
       await handleChatStopInternal(chatLane, binding, record, async () => {
-        const { outcome, stopped } = await stopTurn({ sessionId, projectId, requestId });
+        const { outcome, stopped } = await stop({ sessionId, projectId, requestId });
         return typeof outcome === 'string' ? outcome : stopped === true ? 'stopped' : 'already_completed';
       });
     } else if (requestId.startsWith(RELAYED_REQUEST_PREFIX)) {
       const sessionId = requestId.slice(RELAYED_REQUEST_PREFIX.length).trim();
-      if (sessionId !== '') await stopTurn({ sessionId });
+      if (sessionId !== '') await stop({ sessionId });
     }
   });
 
