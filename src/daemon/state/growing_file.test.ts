@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import {
+import fs, {
   existsSync,
   mkdtempSync,
   readFileSync,
@@ -8,6 +8,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -96,6 +97,22 @@ test.each([['words.json'], ['words.changes.jsonl'], ['words.json', 'words.change
     for (const name of names) expect(readFileSync(pathOf(`${name}.set-aside`), 'utf8')).toBe(other);
   },
 );
+
+test('what a full disk leaves of a first change counts as nobody else’s', () => {
+  const told: string[] = [];
+  onReplacement((keptAs) => told.push(keptAs));
+  const file = open();
+  file.change({ added: long });
+  const writeSync = vi.spyOn(fs, 'writeSync').mockImplementation(() => {
+    throw new Error('ENOSPC');
+  });
+  syncBuiltinESMExports();
+  expect(() => file.change({ added: 'one' })).toThrow('ENOSPC');
+  writeSync.mockRestore();
+  syncBuiltinESMExports();
+  file.change({ added: 'two' });
+  expect([told, open().value]).toEqual([[], [long, 'two']]);
+});
 
 test('names changes that are damaged, or goes on with the others where it can', () => {
   const file = open();

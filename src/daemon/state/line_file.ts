@@ -91,6 +91,8 @@ export class LineFile {
       this.wholeBytes += line.length;
     } catch (error) {
       followUp(() => ftruncateSync(file, this.wholeBytes));
+      // An empty one would count as what somebody else has put there.
+      if (this.wholeBytes === 0) this.clear();
       throw error;
     } finally {
       closeSync(file);
