@@ -5,6 +5,10 @@ import { isPicture } from './pdf_pictures';
 /** More than any model has room for. */
 const MOST_CHARACTERS = 8_000_000;
 
+/** Fonts that were read stay in memory until they are put away, and to read them anew takes long. */
+const MUCH_MEMORY = 500_000_000;
+const PAGES_AT_A_STRETCH = 20;
+
 /** Some signs stand in files as others that only look the same. */
 const LOOKALIKES = /[\u2e80-\u2fdf\ufb00-\ufb06]/g;
 
@@ -59,6 +63,8 @@ export async function drawText(bytes: Buffer, signal: AbortSignal): Promise<Docu
       length += text.length;
       texts.push(text.replace(LOOKALIKES, (sign) => sign.normalize('NFKC')));
       page.cleanup();
+      if (number % PAGES_AT_A_STRETCH === 0 && process.memoryUsage.rss() > MUCH_MEMORY)
+        await document.cleanup();
     }
   } catch (error) {
     signal.throwIfAborted();
