@@ -593,9 +593,10 @@ describe('a window', () => {
     ['Shift and “+” in Germany', '*', 'BracketRight', 187, 8, 727],
     ['“-” in Germany', '-', 'Slash', 189, 0, 888],
     ['“-” on the 6 in France', '-', 'Digit6', 54, 0, 888],
-    ['Shift and “-” in Japan', '=', 'Minus', 189, 8, 888],
+    // Over a tab it belongs to the page.
+    ['Shift and “-” in Japan', '=', 'Minus', 189, 8, 888, 1],
     ['“=” with letters in its place', 'ช', 'Equal', 187, 0, 727],
-  ])('changes its zoom by %s, also over a tab’s picture', async (_name, key, code, keyCode, shift, width) => {
+  ])('changes its zoom by %s, also in a tab', async (_name, key, code, keyCode, shift, width, places = 2) => {
     const roles = (['zoomIn', 'zoomOut', 'resetZoom'] as const).map(
       (role): MenuItem => ({ kind: 'role', role, label: '' }),
     );
@@ -614,7 +615,7 @@ describe('a window', () => {
           modifiers,
         }),
       () => platform.views.sendInput(window, { ...pressed, location: 0, isRepeat: false }),
-    ]) {
+    ].slice(0, places)) {
       await press();
       await eventually(() => window.page.runScript('innerWidth')).toBe(width);
       platform.app.useMenuItem({ kind: 'role', role: 'resetZoom', label: '' }, window);

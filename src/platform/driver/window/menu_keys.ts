@@ -51,7 +51,9 @@ export function keysOf(accelerator: string): string {
 export function keysOfInput(input: BrowserViewKeyInput): string {
   const held = { ctrl: 2, meta: 4, alt: 1, shift: 8 };
   const pressed = Object.entries(held).filter(([, bit]) => input.modifiers & bit);
-  return [...pressed.map(([modifier]) => modifier), nameKey(input)].join('+');
+  const keys = [...pressed.map(([modifier]) => modifier), nameKey(input)].join('+');
+  // Notebooks split a cell by it, and no browser would zoom here.
+  return keys.replace('shift+-', 'shift+_');
 }
 
 /** The keys that never reach the browser; some belong to menu items. */
