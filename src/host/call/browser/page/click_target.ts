@@ -159,12 +159,12 @@ export async function findClickTarget(
     placed.set(localName, found);
     return found;
   }
+  const kindOf = (one: PageElement) =>
+    [one.localName, page.getComputedStyle(one).position, String(one.className).split(' ')[0]].join();
   /** As rows of long lists are, pictures that take turns, and buttons that come onto all of them. */
   function isAmongOthers(part: PageElement): boolean {
     const first = part.parentElement?.firstElementChild;
     const other = first === part ? part.nextElementSibling : first;
-    const kindOf = (one: PageElement) =>
-      [one.localName, page.getComputedStyle(one).position, String(one.className).split(' ')[0]].join();
     if (other && kindOf(other) === kindOf(part)) return true;
     const buildOf = (one: PageElement) => [one.className, [...one.querySelectorAll('*')].length].join();
     return listPlaced(part.localName).some(
@@ -176,6 +176,22 @@ export async function findClickTarget(
     const around = part.closest(':hover');
     const row = around && tools.findCard(part, around);
     return Boolean(row && tools.isWithin(tools.centreOf(part.getBoundingClientRect()), row));
+  }
+  /** The same where it hangs on the page's body. What the pointer opens otherwise, as a menu, isn't beside it in the row. */
+  function isOverRow(part: PageElement): boolean {
+    const box = part.getBoundingClientRect();
+    const pointed = tools.queryDeep(':hover');
+    const at = pointed.at(-1)?.getBoundingClientRect();
+    const isRow = (one: PageElement) =>
+      [one.previousElementSibling, one.nextElementSibling].some(
+        (next) => next && kindOf(next) === kindOf(one),
+      );
+    return (
+      at !== undefined &&
+      at.top < box.bottom &&
+      at.bottom > box.top &&
+      pointed.some((one) => isRow(one) && tools.isWithin(tools.centreOf(box), one))
+    );
   }
   const written = focused && tools.isEditable(focused) ? focused : undefined;
   /** One who writes in a window, such as that of a chat, means its buttons, and not those of another one. */
@@ -190,7 +206,8 @@ export async function findClickTarget(
     if (!ground || sinceOf(ground) >= sinceOf(part) || !tools.hasBox(part)) return false;
     const isLeft = page.shownSince?.has(part) && !part.matches(':hover');
     if (isLeft && written && tools.findEditableIn(part)) return false;
-    return ground === document.body || !(isAmongOthers(part) || (isLeft && !written && isOfRow(part)));
+    if (ground === document.body) return !(isLeft && !written && isOverRow(part));
+    return !(isAmongOthers(part) || (isLeft && !written && isOfRow(part)));
   }
   const layers = new Map<PageNode, number>();
   /** Since when there is what lies over the page here; 0 for the page itself. */

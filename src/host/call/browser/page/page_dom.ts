@@ -47,6 +47,7 @@ export interface PageElement extends PageNode, PageRoot {
   shadowRoot: PageRoot | null;
   parentElement: PageElement | null;
   firstElementChild: PageElement | null;
+  previousElementSibling: PageElement | null;
   nextElementSibling: PageElement | null;
   /** Of a slot. */
   assignedNodes?(): Iterable<PageNode>;
