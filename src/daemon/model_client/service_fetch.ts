@@ -62,8 +62,8 @@ export interface ServiceFetch {
   close(): Promise<void>;
 }
 
-/** For each address of a host but the last. Slow lines need more than the usual quarter second. */
-setDefaultAutoSelectFamilyAttemptTimeout(1000);
+/** For each address of a host but the last. A first packet that got lost is sent again after a second. */
+setDefaultAutoSelectFamilyAttemptTimeout(1500);
 
 const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
 

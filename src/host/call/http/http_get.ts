@@ -2,8 +2,8 @@ import { type ClientRequest, get as getPlain, type IncomingMessage } from 'node:
 import { get as getSecure } from 'node:https';
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 
-/** For each address of a host but the last. Slow lines need more than the usual quarter second. */
-setDefaultAutoSelectFamilyAttemptTimeout(1000);
+/** For each address of a host but the last. A first packet that got lost is sent again after a second. */
+setDefaultAutoSelectFamilyAttemptTimeout(1500);
 
 const MAX_REDIRECTS = 5;
 const MAX_TEXT_BYTES = 1024 * 1024;
