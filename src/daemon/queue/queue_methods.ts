@@ -16,7 +16,7 @@ interface Parts extends SessionModelServices {
   sessions: SessionStore;
   attachments: AttachmentStore;
   queues: QueueService;
-  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined;
+  awaitArrival(session: SessionRecord, text?: unknown): Promise<unknown> | undefined;
 }
 
 function requiredContent(request: JsonRecord): string {
@@ -26,7 +26,11 @@ function requiredContent(request: JsonRecord): string {
 }
 
 export const queueMethods: MethodTable<Parts> = {
-  GetQueueState: (daemon, request) => daemon.queues.state(requestedSession(daemon, request)),
+  /** Also of what is just coming in: clients look here for a message of which they have heard nothing. */
+  async GetQueueState(daemon, request) {
+    await daemon.awaitArrival(requestedSession(daemon, request));
+    return daemon.queues.state(requestedSession(daemon, request));
+  },
 
   async EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);

@@ -240,8 +240,8 @@ export class Daemon {
     return { recipient: member.agentId, getAnswer };
   }
 
-  /** To be awaited before a conversation takes a message. */
-  awaitArrival(session: SessionRecord, text: unknown): Promise<unknown> | undefined {
+  /** To be awaited by whatever reaches a conversation. */
+  awaitArrival(session: SessionRecord, text?: unknown): Promise<unknown> | undefined {
     return this.chats.arrivals.waitFor(session, this.awaitNamedFolders(session.projectId, text));
   }
 

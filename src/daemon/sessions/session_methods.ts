@@ -8,9 +8,9 @@ import type { SessionRecord, StoredMessage } from './session_records';
 import type { SessionStore } from './session_store';
 
 interface Parts {
+  awaitArrival(session: SessionRecord): Promise<unknown> | undefined;
   canOwnSessions(projectId: string): boolean;
   chats: {
-    arrivals: { waitFor(session: SessionRecord): Promise<unknown> | undefined };
     refuseWhileBusy(session: SessionRecord): void;
     draftOf(session: SessionRecord): StoredMessage[];
   };
@@ -89,7 +89,7 @@ export const sessionMethods: MethodTable<Parts> = {
 
   async ClearSessionContext(daemon, request) {
     const session = requestedSession(daemon, request);
-    await daemon.chats.arrivals.waitFor(session);
+    await daemon.awaitArrival(session);
     daemon.chats.refuseWhileBusy(session);
     daemon.clearSession(session);
     return {

@@ -35,10 +35,12 @@ async function findOut(
   { sessionId, text, sentAtUnixMs }: UnheardMessage,
 ): Promise<boolean | null> {
   if (sessionId === '') return false;
-  const answers = await Promise.all([
-    sessionPagesOf(projectId)({ sessionId, limit: NEWEST_MESSAGES }),
-    queueState({ sessionId, projectId }),
-  ]).catch((error) => {
+  const read = async () => {
+    // First, since the daemon answers this only once it has taken all that has reached it.
+    const queue = await queueState({ sessionId, projectId });
+    return [await sessionPagesOf(projectId)({ sessionId, limit: NEWEST_MESSAGES }), queue] as const;
+  };
+  const answers = await read().catch((error) => {
     // The conversation is gone, and the message with it.
     if (failureDetails(error).status === 404) return null;
     throw error;
