@@ -13,7 +13,7 @@ export const daemonCall =
     (await rpc.requireHub(binding)).invoke(...request);
 
 /** A stop waits behind a message whose files are slow to come, and fails where the daemon answers nothing else, either. */
-export async function stopTurn(channel: DaemonChannel, target: object): Promise<JsonRecord> {
+export async function stopTurn(channel: Pick<DaemonChannel, 'invoke'>, target: object): Promise<JsonRecord> {
   const answer = channel.invoke('StopChatAsync', target);
   const isLate = await Promise.race([answer.then(() => false), wait(LATE_MS, true)]);
   if (isLate) await Promise.race([answer, channel.invoke('GetDaemonInfoAsync', undefined, PROMPT_ANSWER_MS)]);
