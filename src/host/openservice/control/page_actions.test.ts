@@ -84,10 +84,10 @@ const pages: Record<string, string> = {
       <span class="placed"><button onclick="document.title += 'row'">Delete</button></span></div>
     <div class="row"><button>Tools</button>
       <span class="placed" style="top: 50px"><button onclick="document.title += 'tools'">Delete</button></span></div>
-    ${['Letter', 'Bill'].map(
-      (name) => `<p class="row"><label><input type="checkbox">${name}</label>
-      <span class="placed"><button onclick="document.title += '${name}'">Delete</button></span></p>`,
-    )}
+    <p class="row"><label><input type="checkbox">Letter</label>
+      <span class="placed"><button onclick="document.title += 'letter'">Delete</button></span></p>
+    <p onmouseenter="tools.hidden = false; tools.style.top = offsetTop + 'px'"><label><input type="checkbox">Bill</label></p><p>Deed</p>
+    <i id="tools" class="placed" hidden><button onclick="document.title += 'bill'">Delete</button></i>
     <button onclick="for (const mark of document.querySelectorAll('b')) mark.hidden = false">Choose</button>
     <div>Oak<b class="placed" hidden><button onclick="document.title += 'oak'">Delete</button></b></div>
     <div>Elm<b class="placed" hidden><button onclick="document.title += 'elm'">Delete</button></b></div>`,
@@ -316,6 +316,7 @@ it('means what it has just opened before the page behind it', async () => {
     ['ticked', link('Further rows'), link('Delete')],
     ['ticked', link('Draft'), link('Delete')],
     ['ticked', link('Letter'), link('Delete')],
+    ['ticked', link('Bill'), link('Delete')],
     ['ticked', link('Choose'), link('Delete')],
     ['row', ['/click', { text: 'Draft', hover: true }], link('Delete')],
     ['tools', link('Tools'), link('Delete')],

@@ -206,8 +206,8 @@ export async function findClickTarget(
     if (!ground || sinceOf(ground) >= sinceOf(part) || !tools.hasBox(part)) return false;
     const isLeft = page.shownSince?.has(part) && !part.matches(':hover');
     if (isLeft && written && tools.findEditableIn(part)) return false;
-    if (ground === document.body) return !(isLeft && !written && isOverRow(part));
-    return !(isAmongOthers(part) || (isLeft && !written && isOfRow(part)));
+    if (isLeft && !written && (isOfRow(part) || isOverRow(part))) return false;
+    return ground === document.body || !isAmongOthers(part);
   }
   const layers = new Map<PageNode, number>();
   /** Since when there is what lies over the page here; 0 for the page itself. */
