@@ -52,7 +52,7 @@ export function keysOfInput(input: BrowserViewKeyInput): string {
   const held = { ctrl: 2, meta: 4, alt: 1, shift: 8 };
   const pressed = Object.entries(held).filter(([, bit]) => input.modifiers & bit);
   const keys = [...pressed.map(([modifier]) => modifier), nameKey(input)].join('+');
-  // Notebooks split a cell by it, and no browser would zoom here.
+  // Notebooks split a cell by it.
   return keys.replace('shift+-', 'shift+_');
 }
 
