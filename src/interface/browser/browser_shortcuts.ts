@@ -1,8 +1,12 @@
+import { shortcutKeyOf } from '../../shared/shortcut_key';
 import { getDesktopPlatform } from '../data/bridge_access';
 
 export type BrowserShortcut = 'address' | 'reload' | 'back' | 'forward' | 'new-tab' | 'close-tab';
 
-export type ShortcutKey = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
+export type ShortcutKey = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'keyCode' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'
+>;
 
 const COMMANDS: Readonly<Record<string, BrowserShortcut>> = {
   l: 'address',
@@ -22,7 +26,7 @@ export function findBrowserShortcut(pressed: ShortcutKey, isMac: boolean): Brows
   if (shiftKey) return undefined;
   const [isCommand, hasOther] = isMac ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
   if (hasOther) return undefined;
-  if (isCommand) return altKey ? undefined : COMMANDS[key.toLowerCase()];
+  if (isCommand) return altKey ? undefined : COMMANDS[shortcutKeyOf(pressed)];
   if (altKey) return isMac ? undefined : WITH_ALT[key];
   return PLAIN[key];
 }

@@ -7,7 +7,8 @@ const press = (keys: string, isMac: boolean) => {
   return isWritingKey(
     {
       key: names.at(-1) ?? '',
-      code: has('м') ? 'KeyV' : '',
+      code: '',
+      keyCode: has('v') || has('м') ? 86 : 0,
       ctrlKey: has('Ctrl'),
       metaKey: has('Meta'),
       altKey: has('Alt'),

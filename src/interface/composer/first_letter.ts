@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { shortcutKeyOf } from '../../shared/shortcut_key';
 import { getDesktopPlatform } from '../data/bridge_access';
 import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 import type { DraftEditor } from './draft/draft_editor';
@@ -7,17 +8,20 @@ import type { DraftEditor } from './draft/draft_editor';
 export const OWN_LETTERS = `input, select, textarea, iframe, [contenteditable], [role="dialog"], [role="alertdialog"], [role="menu"],
   [role="listbox"], [role="tree"], [role="grid"]`;
 
-type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'>;
+type PressedKey = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'keyCode' | 'ctrlKey' | 'metaKey' | 'altKey' | 'getModifierState'
+>;
 
 /** Such as Ctrl+V, on a Mac with the other key. Other alphabets have the same keys for them. */
 export function isCommandKey(
-  { key, code, ctrlKey, metaKey, altKey }: PressedKey,
+  event: PressedKey,
   letter: string,
   isMac = getDesktopPlatform() === 'macos',
 ): boolean {
-  const pressed = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
+  const { ctrlKey, metaKey, altKey } = event;
   const isCommand = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey;
-  return isCommand && !altKey && pressed.toLowerCase() === letter;
+  return isCommand && !altKey && shortcutKeyOf(event) === letter;
 }
 
 /** A letter, digit or sign, or what pastes or deletes. A blank turns pages and presses buttons. */

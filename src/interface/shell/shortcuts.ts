@@ -1,3 +1,4 @@
+import { shortcutKeyOf } from '../../shared/shortcut_key';
 import { isEditableTarget } from '../design/editable_target';
 import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 import { isFullscreenRoute } from '../navigation/routes';
@@ -38,7 +39,8 @@ export function installShortcuts(
   actions: Readonly<Record<ShortcutAction, () => void>>,
 ): () => void {
   function handleKey(event: KeyboardEvent): void {
-    const { key, altKey, ctrlKey, metaKey, defaultPrevented, target } = event;
+    const { altKey, ctrlKey, metaKey, defaultPrevented, target } = event;
+    const key = shortcutKeyOf(event);
     const action = findShortcut(
       { key, altKey, ctrlKey, metaKey, defaultPrevented, isEditing: isEditableTarget(target) },
       {

@@ -579,7 +579,8 @@ describe('a window', () => {
       },
     ]);
     const browser = await driveBrowser(window);
-    const key = { key: 'K', code: 'KeyK', modifiers: 2 + 8 };
+    // On a Russian keyboard.
+    const key = { key: 'Л', code: 'KeyK', windowsVirtualKeyCode: 75, modifiers: 2 + 8 };
     await eventually(async () => {
       // A busy page learns of its keys a little later.
       await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });

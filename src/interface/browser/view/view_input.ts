@@ -1,4 +1,5 @@
 import type { BrowserViewInput } from '../../../shared/api/browser_view';
+import { shortcutKeyOf } from '../../../shared/shortcut_key';
 import { getDesktopPlatform } from '../../data/bridge_access';
 
 type Send = (input: BrowserViewInput) => void;
@@ -154,7 +155,7 @@ export function followKeys(
     // Input methods and accent keys make a text of their keys, and only that is sent.
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
     // By these a Mac hides the application, has it fill the screen and offers signs.
-    if (isMac && event.metaKey && (event.ctrlKey ? /^[f ]$/i : /^h$/i).test(event.key)) return;
+    if (isMac && event.metaKey && (event.ctrlKey ? /^[f ]$/i : /^h$/i).test(shortcutKeyOf(event))) return;
     // The window's menu is within reach from every page.
     if (event.key !== 'F10') event.stopPropagation();
     const { key, code, keyCode, location, repeat } = event;

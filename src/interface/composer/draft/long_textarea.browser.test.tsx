@@ -81,6 +81,10 @@ it('takes back what was typed before a long text was pasted, and the words of an
     texts.push(text);
   }
   expect(texts).toEqual(['one 你好', 'one 你', 'one ', 'one two', 'one two', 'one ', 'one 你']);
+  // Ctrl+Shift+Z on a Russian keyboard.
+  const russian = { key: 'Я', code: 'KeyZ', windowsVirtualKeyCode: 90, modifiers: 2 + 8 };
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...russian });
+  await expect.poll(() => text).toBe('one 你好');
 });
 
 it('keeps what is selected when a picture without a text is pasted', async () => {

@@ -1,3 +1,4 @@
+import { shortcutKeyOf } from '../../../shared/shortcut_key';
 import { isEditableTarget } from '../../design/editable_target';
 import type { DraftEditor } from './draft_editor';
 import type { EditKind } from './draft_history';
@@ -33,7 +34,7 @@ export function editKindOf(event: Event): EditKind {
 /** The fields are changed from outside too, of which the browser's own undo knows nothing. */
 export function undoByKey(event: KeyboardEvent, editor: DraftEditor): boolean {
   if (event.altKey || !(event.ctrlKey || event.metaKey)) return false;
-  const key = event.key.toLowerCase();
+  const key = shortcutKeyOf(event);
   if (key === 'z') {
     if (event.shiftKey) editor.redo();
     else editor.undo();

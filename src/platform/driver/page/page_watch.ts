@@ -124,7 +124,9 @@ export function nameKey({ key, code, keyCode }: Pick<PageEvent, 'key' | 'code' |
   // By these numbers the browser would zoom, whatever the key writes.
   if (keyCode === 107 || keyCode === 187) return '+';
   if (keyCode === 109 || keyCode === 189) return '-';
-  return (/^[a-z0-9+-]$/i.test(key) ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase();
+  // Letters have these, also where the key writes one of another alphabet.
+  if (keyCode >= 65 && keyCode <= 90) return String.fromCharCode(keyCode).toLowerCase();
+  return (/^[0-9+-]$/.test(key) ? key : code.replace('Digit', '')).toLowerCase();
 }
 
 /**
