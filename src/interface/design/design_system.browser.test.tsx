@@ -193,6 +193,22 @@ it('opens help under a finger', async () => {
   await expect.element(page.getByRole('tooltip')).toHaveTextContent('What it is for.');
 });
 
+it('shows the beginning of a Hebrew title that has no room', async () => {
+  root.render(
+    <h1 className="truncate" style={{ width: 100 }}>
+      כותרת עם word ועוד הרבה מילים
+    </h1>,
+  );
+  const title = page.getByRole('heading');
+  await expect.element(title).toBeVisible();
+  const text = title.element().firstChild ?? document;
+  const letter = document.createRange();
+  letter.setStart(text, 0);
+  letter.setEnd(text, 1);
+  const { right } = title.element().getBoundingClientRect();
+  expect(letter.getBoundingClientRect().right).toBeCloseTo(right, 0);
+});
+
 it('lays no tip of a button over the menu that it has opened', async () => {
   root.render(
     <DropdownMenu>
