@@ -10,7 +10,12 @@ const LONGEST = new RegExp(
 );
 /** The same where a bracket or a quote tells its end. */
 const ENCLOSED = new RegExp(`^(?:(?:https?|ftp)://|www\\.)[^${SIGNS}]+`, 'i');
-const closingOf: Partial<Record<string, string>> = { '(': ')', '[': ']', '{': '}' };
+const closingOf: Partial<Record<string, string>> = {
+  '(': ')',
+  '[': ']',
+  '{': '}',
+  '«': '»',
+};
 
 /** The end of the quote or bracket that the address stands in; what opens within it belongs to it. */
 function findOuterEnd(address: string, before: string): number {
@@ -19,8 +24,10 @@ function findOuterEnd(address: string, before: string): number {
     const sign = address.charAt(index);
     const closing = closingOf[sign];
     if (closing) expected.push(closing);
-    else if (/[)\]}]/.test(sign) && expected.pop() !== sign) return index;
+    else if (/[)\]}»]/.test(sign) && expected.pop() !== sign) return index;
     else if (/["']/.test(sign) && sign === before) return index;
+    // No host has one: it begins the ending of a word, as in “example.com's”.
+    else if (/['\u2019]/.test(sign) && !/[^:/][/?#]/.test(address.slice(0, index))) return index;
   }
   return address.length;
 }
@@ -31,5 +38,7 @@ export function readWrittenAddress(text: string, before = ''): string {
   const end = findOuterEnd(enclosed, before);
   if (end < enclosed.length) return enclosed.slice(0, end);
   const [longest = ''] = LONGEST.exec(text) ?? [];
-  return longest.slice(0, findOuterEnd(longest, before)).replace(/[.,:;!?([{]+$/, '');
+  return longest
+    .slice(0, findOuterEnd(longest, before))
+    .replace(/[.,:;!?([{«\u060c\u061b\u061f\u06d4\u0964]+$/, '');
 }

@@ -89,6 +89,13 @@ test.each([
     ['(', 'https://zh.wikipedia.org/wiki/C语言', ')'],
     ['', 'https://en.wikipedia.org/wiki/Schrödinger’s_cat', '’'],
     ['', 'https://a.com', '(备用)'],
+    ['(', 'https://a.com', "'s page)"],
+    ['', 'https://a.com:80', '’dan'],
+    ['', 'https://a.com/it’s', ' new'],
+    ['', "https://a.com/it's", ' new'],
+    ['', 'https://a.com', '، ثم'],
+    ['«', 'https://a.com/«x»', '»'],
+    ['»', 'https://a.com', '«'],
   ].map(([before, address, after]) => [
     `${before}${address}${after}`,
     `{${before}link(${address}, ${address})[${address}]${after}}`,
