@@ -1,4 +1,5 @@
 import type { AgentMemory } from '../../shared/api/agent_records';
+import { foldText } from '../../shared/folded_text';
 import { estimateTokens } from '../models/context_usage';
 
 /** More would cost with every message, however large the model is. */
@@ -41,9 +42,9 @@ export function searchMemories<Memory extends AgentMemory>(
   query: string,
   first: number,
 ): { found: Memory[]; total: number; next?: number } {
-  const words = [...new Set(query.toLowerCase().match(/[\p{L}\p{N}]+/gu))];
+  const words = [...new Set(foldText(query).match(/[\p{L}\p{N}]+/gu))];
   const holdsOne = ({ content }: Memory) => {
-    const text = content.toLowerCase();
+    const text = foldText(content);
     return words.length === 0 || words.some((word) => text.includes(word));
   };
   const fitting = memories.toReversed().filter(holdsOne);

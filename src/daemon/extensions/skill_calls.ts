@@ -1,5 +1,6 @@
 import type { CapabilitySkill } from '../../shared/api/capability_records';
 import type { JsonRecord } from '../../shared/api/json_record';
+import { foldText } from '../../shared/folded_text';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
@@ -72,9 +73,9 @@ export const skillRoutes: RecordRouteTable<Parts> = {
   },
 
   'POST /api/v1/extensions/skills/search'(daemon, request) {
-    const query = optionalText(request, 'query')?.toLowerCase() ?? '';
+    const query = foldText(optionalText(request, 'query') ?? '');
     const skills = listSkills(daemon).filter(({ name, description }) =>
-      `${name}\n${description}`.toLowerCase().includes(query),
+      foldText(`${name}\n${description}`).includes(query),
     );
     return { skills };
   },

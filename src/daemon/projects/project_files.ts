@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { extname, join, relative, resolve, sep } from 'node:path';
+import { foldText } from '../../shared/folded_text';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { requireAnswer } from '../common/answering_folder';
 import { isInside } from '../common/contained_path';
@@ -117,7 +118,7 @@ export async function listProjectFiles(
 ): Promise<string[]> {
   const found: string[] = [];
   const hidden: string[] = [];
-  const wanted = query?.normalize().toLowerCase() ?? '';
+  const wanted = foldText(query ?? '');
   const isOwn = findOwnData();
   const roots = rootsOf(project);
   await requireAnswer(...roots);
@@ -135,7 +136,7 @@ export async function listProjectFiles(
         if (isPassedOver(entry) || isOwn(path) || passOverTemporary(path)) continue;
         if (entry.isDirectory()) folders.push(path);
         const shown = relative(realRoot, path).split(sep).join('/');
-        if (!entry.isFile() || !shown.normalize().toLowerCase().includes(wanted)) continue;
+        if (!entry.isFile() || !foldText(shown).includes(wanted)) continue;
         const isHidden = /(^|[\\/])\./.test(relative(start, path));
         (isHidden ? hidden : found).push(shown);
       }

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../shared/api/json_record';
+import { foldText } from '../../shared/folded_text';
 import { notFound } from '../common/refusal';
 import {
   oneOf,
@@ -71,15 +72,13 @@ export const teamContentRoutes: RecordRouteTable<Parts> = {
   },
 
   'GET /api/v1/teams/knowledge'(daemon, request) {
-    const wanted = optionalText(request, 'q')?.toLowerCase() ?? '';
+    const wanted = foldText(optionalText(request, 'q') ?? '');
     const filters = (['kind', 'status', 'loadMode'] as const)
       .map((name) => ({ name, value: optionalText(request, name) }))
       .filter(({ value }) => value !== null);
     const docs = daemon.knowledge.list(teamOf(daemon, request).id).filter((document) => {
       const words = [document.title, document.triggerSummary, ...(document.tags ?? [])].join('\n');
-      return (
-        words.toLowerCase().includes(wanted) && filters.every(({ name, value }) => document[name] === value)
-      );
+      return foldText(words).includes(wanted) && filters.every(({ name, value }) => document[name] === value);
     });
     return { docs, distillRuns: [] };
   },

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { foldText } from '../../shared/folded_text';
 import { requireAnswer } from '../common/answering_folder';
 import { isInside } from '../common/contained_path';
 import { readEntries } from '../common/folder_entries';
@@ -43,9 +44,9 @@ export class TeamFiles {
   async list(subpath: string, query = ''): Promise<TeamFileList> {
     const rootPath = await this.root();
     const start = subpath === '' ? rootPath : await this.occupiedPlace(subpath);
-    const wanted = query.trim().normalize().toLowerCase();
+    const wanted = foldText(query.trim());
     const most = wanted === '' ? MOST_ENTRIES : MOST_MATCHES;
-    const isMatch = (path: string) => pathWithin(rootPath, path).normalize().toLowerCase().includes(wanted);
+    const isMatch = (path: string) => foldText(pathWithin(rootPath, path)).includes(wanted);
     const paths: string[] = [];
     let folders = 0;
     let truncated = false;

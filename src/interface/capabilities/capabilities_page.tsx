@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Blocks, Clock, Plus, RotateCw, SearchX } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { foldText } from '../../shared/folded_text';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { mergeClasses } from '../design/merge_classes';
@@ -148,7 +149,7 @@ export function SpaceMemoryPage() {
   const [isBinding, setBinding] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the entries are written in the language of the moment.
   const items = useMemo(() => mergeCapabilityItems(snapshot, forms), [snapshot, forms, locale]);
-  const search = searchText.trim().toLowerCase();
+  const search = foldText(searchText.trim());
   const closeDetail = () => setDetail(null);
   const openProvider = (provider: ProviderRecord) => setDetail({ kind: 'provider', provider });
 

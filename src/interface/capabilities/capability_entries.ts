@@ -1,5 +1,6 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { foldText } from '../../shared/folded_text';
 import type { CapabilityItem } from '../providers/capability_item';
 import { snapshotToCapabilityItems } from '../providers/capability_items';
 import { type CapabilityCategoryId, classifyCapabilityItem } from './capability_categories';
@@ -50,7 +51,7 @@ export const filterItems = (
   items.filter(
     (item) =>
       classifyCapabilityItem(item) === category &&
-      [item.id, item.title, item.summary, item.content].some((text) => text.toLowerCase().includes(search)),
+      [item.id, item.title, item.summary, item.content].some((text) => foldText(text).includes(search)),
   );
 
 /** Someone has signed in to it, or nobody needs to. */

@@ -2,6 +2,7 @@ import type { ModelGroup } from '../../shared/api/category_settings';
 import { lowered } from '../../shared/api/json_value';
 import type { ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { foldText } from '../../shared/folded_text';
 import { membersOf } from '../../shared/model_groups';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import type { FormatMessage } from '../texts/message_formatter';
@@ -188,8 +189,7 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
 }
 
 const simplify = (text: string) =>
-  text
-    .toLowerCase()
+  foldText(text)
     .replace(/[\s-]+/g, ' ')
     .trim();
 

@@ -1,3 +1,4 @@
+import { foldText } from '../../shared/folded_text';
 import { DEFAULT_REASONING_EFFORTS, type ModelRecord } from './model_options';
 import { classifyModelCategory, type ModelFamily } from './provider_brands';
 
@@ -78,10 +79,7 @@ function isIn(option: ModelPickerOption, entry: SidebarEntry): boolean {
 }
 
 const searchTextOf = ({ displayName, label, id, provider, category, protocol, hint }: ModelPickerOption) =>
-  [displayName, label, id, provider, category, protocol, hint]
-    .map((text) => text ?? '')
-    .join(' ')
-    .toLowerCase();
+  foldText([displayName, label, id, provider, category, protocol, hint].map((text) => text ?? '').join(' '));
 
 interface PickerFilter {
   entry: SidebarEntry;
@@ -94,7 +92,7 @@ export function filterOptions(
   options: readonly ModelPickerOption[],
   { entry, search, selected }: PickerFilter,
 ): ModelPickerOption[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldText(search.trim());
   return options.filter(
     (option) =>
       isIn(option, entry) &&

@@ -1,5 +1,6 @@
 import { type AgentMemory, type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
 import { recordOf, textOf } from '../../../shared/api/json_record';
+import { foldText } from '../../../shared/folded_text';
 
 export const isMemoryTier = (value: unknown): value is AgentMemoryTier =>
   MEMORY_TIERS.some((tier) => tier === value);
@@ -95,13 +96,13 @@ interface MemoryFilter {
 
 /** The memories that fit the filter, the most useful first. */
 export function filterMemories(memories: readonly ShownMemory[], filter: MemoryFilter): ShownMemory[] {
-  const wanted = filter.search.trim().toLowerCase();
+  const wanted = foldText(filter.search.trim());
   return memories
     .filter(({ tier, taskCategory, content, keySteps }) => {
       if (tier !== filter.tier || (filter.category !== null && taskCategory !== filter.category))
         return false;
       const texts = [content, taskCategory, ...keySteps.map(({ step }) => step)];
-      return texts.some((text) => text.toLowerCase().includes(wanted));
+      return texts.some((text) => foldText(text).includes(wanted));
     })
     .sort((left, right) => right.contributionScore - left.contributionScore);
 }

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Plus, SearchX, UserRoundPen } from 'lucide-react';
 import { useState } from 'react';
+import { foldText } from '../../../shared/folded_text';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { describeReadFailure } from '../../design/notify';
@@ -19,7 +20,7 @@ export function ExpertsEditor({ search }: { search: string }) {
   const error = cause === null ? null : describeReadFailure({ zh: '专家', en: 'the experts' }, cause);
   const [dialog, setDialog] = useState<{ expertId: string | null } | null>(null);
   const all = Object.entries(experts);
-  const found = all.filter(([, { name, duty }]) => `${name}\n${duty}`.toLowerCase().includes(search));
+  const found = all.filter(([, { name, duty }]) => foldText(`${name}\n${duty}`).includes(search));
 
   return (
     <section

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { foldText } from '../../../shared/folded_text';
 import OpenUIBlock from '../../rich_content/generative_ui/openui_block';
 import { listOpenUIComponents, openUiLibrary } from '../../rich_content/generative_ui/openui_library';
 import { useCapabilityTexts } from '../capability_texts';
@@ -27,7 +28,7 @@ export function GenuiPanel({ search, empty }: { search: string; empty: ReactNode
   const texts = useCapabilityTexts();
   const [chosenId, setChosenId] = useState<string>();
   const found = listOpenUIComponents().filter(({ id, title, name, description }) =>
-    `${id} ${title} ${name} ${description}`.toLowerCase().includes(search),
+    foldText(`${id} ${title} ${name} ${description}`).includes(search),
   );
   const component = found.find(({ id }) => id === chosenId) ?? found[0];
   const entries = found.map(({ id, title }) => ({ id, title, subtitle: id.toLowerCase() }));

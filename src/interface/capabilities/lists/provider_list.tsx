@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { ChevronRight, Cpu } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { foldText } from '../../../shared/folded_text';
 import { ArmedButton } from '../../design/armed_button';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
@@ -83,7 +84,7 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   const quotas = useStore(providerQuotas.quotas);
   const [showsDisabled, setShowsDisabled] = useState(false);
   const found = providers.filter(({ displayName, name, baseUrl, driverKey, type }) =>
-    `${displayName ?? ''} ${name} ${baseUrl ?? ''} ${driverKey ?? ''} ${type}`.toLowerCase().includes(search),
+    foldText(`${displayName ?? ''} ${name} ${baseUrl ?? ''} ${driverKey ?? ''} ${type}`).includes(search),
   );
   const enabled = found.filter((provider) => provider.enabled !== false);
   const disabled = found.filter((provider) => provider.enabled === false);

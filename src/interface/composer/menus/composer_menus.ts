@@ -1,5 +1,6 @@
 import { atom } from 'nanostores';
 import type { CapabilitySkill } from '../../../shared/api/capability_records';
+import { foldText } from '../../../shared/folded_text';
 import type { ProjectFileList } from '../../data/resource_operations';
 import { createRuns } from '../../stores/latest_run';
 import { createReadRepeats } from '../../stores/read_repeats';
@@ -56,10 +57,10 @@ export interface MenuSurroundings {
 }
 
 function toSkillEntries(skills: readonly CapabilitySkill[], query: string): SkillEntry[] {
-  const wanted = query.toLocaleLowerCase();
+  const wanted = foldText(query);
   return skills
     .filter(({ id, name, description }) =>
-      id ? [id, name, description].filter(Boolean).join(' ').toLocaleLowerCase().includes(wanted) : false,
+      id ? foldText([id, name, description].filter(Boolean).join(' ')).includes(wanted) : false,
     )
     .slice(0, MAX_SKILLS)
     .map(({ id = '', name = '', description = '' }) => ({
@@ -68,9 +69,6 @@ function toSkillEntries(skills: readonly CapabilitySkill[], query: string): Skil
       description,
     }));
 }
-
-/** Names from a Mac may have two signs for one letter. */
-const foldPath = (path: string): string => path.normalize().toLocaleLowerCase();
 
 /** The lists that the last word of the draft opens: commands behind "/", files behind "@", skills behind "#". */
 export function createComposerMenus(surroundings: MenuSurroundings) {
@@ -103,7 +101,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     else repeats.end();
   }
 
-  const wantedFile = () => foldPath(mention?.query.trim() ?? '');
+  const wantedFile = () => foldText(mention?.query.trim() ?? '');
 
   function findFiles(): readonly string[] {
     const given = surroundings.getProjectFiles();
@@ -111,7 +109,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     if (given.length === 0 && wanted === foundQuery) return found.files;
     // Until the search has answered, its last files may still hold the wanted one.
     const files = given.length > 0 ? given : found.files;
-    return wanted ? files.filter((path) => foldPath(path).includes(wanted)) : files;
+    return wanted ? files.filter((path) => foldText(path).includes(wanted)) : files;
   }
 
   function describeMenu(): OpenMenu | null {
@@ -177,7 +175,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         if (!isLatest()) return;
         noteAnswer(answer);
         found = answer ?? { files: [], indexing: false };
-        foundQuery = foldPath(query);
+        foundQuery = foldText(query);
         showFound();
       },
       query === '' ? 0 : SEARCH_PAUSE_MS,

@@ -1,4 +1,5 @@
 import type { Team } from '../../../shared/api/team_records';
+import { foldText } from '../../../shared/folded_text';
 import { memberDisplayName } from '../member_names';
 import { ALL_GROUPS, type BoardState } from './board_controller';
 import { type BoardGroup, isDefaultGroup, teamsInGroup } from './board_layout';
@@ -47,7 +48,7 @@ export function findVisibleCards(
   { searchText, filter }: Pick<BoardState, 'searchText' | 'filter'>,
   { plansByTeamId, profiles, experts }: CardSources,
 ): BoardCard[] {
-  const query = searchText.trim().toLowerCase();
+  const query = foldText(searchText.trim());
   const holdsQuery = ({ team, model }: BoardCard): boolean => {
     const items = planItemsOf(team, plansByTeamId[team.id]);
     const texts = [
@@ -56,7 +57,7 @@ export function findVisibleCards(
       ...items.map(({ content }) => summarizeItemText(content)),
       ...(team.members ?? []).map((member) => memberDisplayName(member, profiles, experts)),
     ];
-    return texts.some((text) => text.toLowerCase().includes(query));
+    return texts.some((text) => foldText(text).includes(query));
   };
   return cards.filter((card) => passesFilter(card, filter) && (query === '' || holdsQuery(card)));
 }

@@ -1,4 +1,5 @@
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { foldText } from '../../../shared/folded_text';
 import { showName } from '../../texts/visible_controls';
 
 type Entries = readonly TeamWorkspaceEntry[];
@@ -99,12 +100,10 @@ export const parentFolderOf = (path: string): string => path.slice(0, Math.max(0
 export const lastSegmentOf = (path: string): string => showName(path.slice(path.lastIndexOf('/') + 1));
 
 export function searchEntries(entries: Entries, searchText: string): TeamWorkspaceEntry[] {
-  const query = searchText.trim().normalize().toLowerCase();
+  const query = foldText(searchText.trim());
   if (!query) return [];
   return entries
-    .filter(({ name = '', path }) =>
-      [name, path].some((text) => text.normalize().toLowerCase().includes(query)),
-    )
+    .filter(({ name = '', path }) => [name, path].some((text) => foldText(text).includes(query)))
     .sort((a, b) => byPath.compare(a.path, b.path));
 }
 

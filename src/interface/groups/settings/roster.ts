@@ -1,5 +1,6 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamMember } from '../../../shared/api/team_records';
+import { foldText } from '../../../shared/folded_text';
 import { getRosterTexts } from './roster_texts';
 
 /** An agent that may be added. */
@@ -38,9 +39,9 @@ export function findCandidates(
   candidates: readonly MemberCandidate[],
   searchText: string,
 ): MemberCandidate[] {
-  const query = searchText.trim().toLowerCase();
+  const query = foldText(searchText.trim());
   return candidates.filter(({ name, signature }) =>
-    [name, signature].some((text) => text.toLowerCase().includes(query)),
+    [name, signature].some((text) => foldText(text).includes(query)),
   );
 }
 
