@@ -42,7 +42,7 @@ export function searchMemories<Memory extends AgentMemory>(
   query: string,
   first: number,
 ): { found: Memory[]; total: number; next?: number } {
-  const words = [...new Set(foldText(query).match(/[\p{L}\p{N}]+/gu))];
+  const words = [...new Set(foldText(query).match(/(?:\p{L}\p{M}*|\p{N})+/gu))];
   const holdsOne = ({ content }: Memory) => {
     const text = foldText(content);
     return words.length === 0 || words.some((word) => text.includes(word));
