@@ -91,12 +91,14 @@ test('streams a text without touching its finished blocks, and never jumps', asy
 });
 
 test('lets a text begin where its language does, and code at the left', async () => {
-  show('`npm i` ثم\n\n1. واحد\n\n   `a` ثم\n\n| אב | b |\n|--|--|\n\n```\nab\n```\n\nEnd');
+  show('`npm i` ثم\n\n1. واحد\n\n   `a` ثم\n\n- [ ] اثنان\n\n| אב | b |\n|--|--|\n\n```\nab\n```\n\nEnd');
   await expect.element(page.getByText('End')).toBeVisible();
   const places = ['p', 'ol', 'ol p', 'th', 'th + th', 'code', 'pre', '> p:last-child'];
   expect(
     places.map((place) => getComputedStyle(find(`.markdown ${place}`) ?? document.body).direction),
-  ).toEqual(['rtl', 'rtl', 'rtl', 'rtl', 'ltr', 'ltr', 'ltr', 'ltr']);
+  ).toEqual(['rtl', 'rtl', 'rtl', 'rtl', 'rtl', 'ltr', 'ltr', 'ltr']);
+  const [box, task] = ['input', '.task-list-item'].map((place) => find(place)?.getBoundingClientRect());
+  expect(box?.left).toBeGreaterThanOrEqual(task?.right ?? Number.NaN);
 });
 
 test('has room for the number of an equation', async () => {

@@ -102,7 +102,7 @@ const TableRow = memo(function TableRow({ cells, Cell }: { cells: readonly Table
   return (
     <tr>
       {cells.map(({ align, children }, index) => (
-        <Cell key={index} align={align ?? undefined} dir="auto">
+        <Cell key={index} align={align ?? undefined}>
           <NodeList nodes={children} />
         </Cell>
       ))}
@@ -118,6 +118,7 @@ function MarkdownTable({ header, isContinued, rows }: ElementOf<'table'>) {
     <div
       ref={reachableScroller}
       className="markdown-table"
+      dir="auto"
       data-continued={isContinued}
       data-testid="markdown-table-wrap"
     >
