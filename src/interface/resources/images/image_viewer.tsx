@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { shortcutKeyOf } from '../../../shared/shortcut_key';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
 import { formatErrorMessage } from '../../design/notify';
@@ -97,10 +98,9 @@ export function ImageViewer({ entry, place, onStep, onShow, onClose }: ImageView
     '-': () => zoomBy(-ZOOM_STEP),
     _: () => zoomBy(-ZOOM_STEP),
     r: () => setView(turn),
-    R: () => setView(turn),
   };
   const pressKey = (event: KeyboardEvent) => {
-    const act = event.ctrlKey || event.metaKey || event.altKey ? undefined : keys[event.key];
+    const act = event.ctrlKey || event.metaKey || event.altKey ? undefined : keys[shortcutKeyOf(event)];
     if (!act) return;
     event.preventDefault();
     act();

@@ -380,14 +380,15 @@ it('draws a page in a window and takes what the user does to it', async () => {
   press('c', 'KeyC', 67, 2);
   await eventually(() => platform.desktop.clipboard.readText()).toBe('copied');
   await platform.desktop.clipboard.writeText('pasted');
-  press('v', 'KeyV', 86, 2);
+  // On a Russian keyboard.
+  press('м', 'KeyV', 86, 2);
   press('!', 'Digit1', 49, 8, '！');
   // Here it isn’t the menu's.
   platform.app.setMenu([{ kind: 'role', role: 'zoomOut', label: '' }]);
   press('_', 'Minus', 189, 10);
   send({ kind: 'text', text: '你好' });
   await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted！你好');
-  await eventually(() => view.title).toBe('twocv!_');
+  await eventually(() => view.title).toBe('twocм!_');
   const holdsThinker = () => {
     const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
     const { holdsUser } = view;

@@ -1,4 +1,5 @@
 import type { Protocol } from 'puppeteer-core';
+import { shortcutKeyOf } from '../../../shared/shortcut_key';
 
 type KeyEvent = Protocol.Input.DispatchKeyEventRequest;
 
@@ -126,11 +127,11 @@ export function describeKey(name: string): PressedKey {
 
 /** The editing command that a key stands for; every other one is the page's own affair. */
 export function findEditCommand(
-  { key }: PressedKey,
+  pressed: PressedKey,
   modifiers: number,
   platform: NodeJS.Platform,
 ): string | undefined {
-  const letter = key.toLowerCase();
+  const letter = shortcutKeyOf(pressed);
   if (modifiers === MODIFIER.control || modifiers === MODIFIER.meta) {
     const command = LETTER_COMMANDS[letter];
     if (command) return command;
@@ -141,7 +142,7 @@ export function findEditCommand(
     modifiers & MODIFIER.alt && 'Alt',
     modifiers & MODIFIER.meta && 'Meta',
     modifiers & MODIFIER.shift && 'Shift',
-    key.length === 1 ? letter : key,
+    letter,
   ];
   return MAC_COMMANDS[names.filter(Boolean).join('+')];
 }
