@@ -1,4 +1,5 @@
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
+import { foldText } from '../../shared/folded_text';
 import { packageKey } from '../../shared/package_ids';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
@@ -23,7 +24,7 @@ export function filterCatalogue(
   bundles: readonly ExtensionBundle[],
   query: string,
 ): readonly ExtensionBundle[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   if (wanted === '') return bundles;
   return bundles.filter((bundle) => {
     const { bundleId, packageName, description, author, coordinate, source, displayName } = bundle;
@@ -34,7 +35,7 @@ export function filterCatalogue(
       ...[display.name, display.description, ...tags, ...categoryTags],
       ...capabilityCounts(bundle).flatMap(({ id }) => Object.values(capabilityLabels[id])),
     ];
-    return words.some((word) => word?.toLowerCase().includes(wanted));
+    return words.some((word) => word && foldText(word).includes(wanted));
   });
 }
 

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { foldText } from '../../shared/folded_text';
 import { Button } from '../design/button';
 import { SearchField } from '../design/search_field';
 import { ProviderIcon } from '../model_choice/provider_icon';
@@ -29,11 +30,11 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
   const [search, setSearch] = useState('');
   const locale = useStore(appLocale);
   const describe = ({ description, id }: ProviderPreset) => sayManifestText(description || id, locale);
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldText(search.trim());
   const matching = presets.filter((preset) => {
     const { name, id, placeholderKey, extensionPackage } = preset;
     const words = [presetNameOf(preset), name, id, describe(preset), placeholderKey, extensionPackage];
-    return words.join(' ').toLowerCase().includes(wanted);
+    return foldText(words.join(' ')).includes(wanted);
   });
   const groups = PROVIDER_GROUPS.map((group) => ({
     group,

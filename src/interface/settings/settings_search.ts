@@ -1,3 +1,4 @@
+import { foldText } from '../../shared/folded_text';
 import type { MessageKey } from '../texts/message_keys';
 import {
   BUDGET_FIELDS,
@@ -192,7 +193,7 @@ export function matchSettingsSections(
   { nickname, assistantName }: SettingsNames,
   translate: (key: MessageKey) => string,
 ): Readonly<Record<string, boolean>> {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   const ownNames: Partial<Record<SettingsSectionId, string>> = {
     profile: nickname,
     assistant: assistantName,
@@ -205,7 +206,7 @@ export function matchSettingsSections(
     const { titles, keywords } = SEARCH_WORDS[id];
     const texts = [...titles.map((key) => translate(key)), ownNames[id] ?? '', ...keywords];
     if (id === 'shortcuts') texts.push(...listShortcuts());
-    return texts.some((text) => text.toLowerCase().includes(wanted));
+    return texts.some((text) => foldText(text).includes(wanted));
   };
   return Object.fromEntries(SETTINGS_SECTIONS.map(({ id }) => [id, wanted === '' || matches(id)]));
 }
