@@ -99,7 +99,7 @@ async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false
     define: {
       'process.env.NODE_ENV': JSON.stringify('production'),
       // Scripts have none; packages that ask for it do without.
-      ...(format === 'cjs' ? { 'import.meta': '{}' } : {}),
+      ...(format === 'cjs' ? { 'import.meta': '{}', __dirname: "''" } : {}),
     },
     ...(isNode ? { ssr: { noExternal: true } } : {}),
     build: {

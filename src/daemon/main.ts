@@ -52,8 +52,9 @@ async function main(): Promise<void> {
   const command = readCommand(process.argv.slice(2), process.env);
   if (command.kind === 'serve') return serve(command);
   if (command.kind === 'scale') {
-    const { scalePicture } = await import('./model_answers/scale_picture');
-    process.stdout.write((await scalePicture(await buffer(process.stdin))) ?? '');
+    const { scalePicture, turnPicture } = await import('./model_answers/scale_picture');
+    const remake = command.keepsSize ? turnPicture : scalePicture;
+    process.stdout.write((await remake(await buffer(process.stdin))) ?? '');
     return;
   }
   if (command.kind === 'read') {

@@ -1,6 +1,6 @@
 import { isAbsolute, resolve } from 'node:path';
 import { READ_ARGUMENT } from './common/read_argument';
-import { SCALE_ARGUMENT } from './common/scale_argument';
+import { SCALE_ARGUMENT, TURN_ARGUMENT } from './common/scale_argument';
 
 export interface ServeCommand {
   kind: 'serve';
@@ -19,6 +19,8 @@ interface MigrateCommand {
 /** A picture comes in and goes out through the standard streams. */
 interface ScaleCommand {
   kind: 'scale';
+  /** It is only turned upright. */
+  keepsSize: boolean;
 }
 
 /** A document comes in, and its text goes out. */
@@ -31,7 +33,8 @@ export function readCommand(
   args: readonly string[],
   environment: Readonly<Record<string, string | undefined>>,
 ): ServeCommand | MigrateCommand | ScaleCommand | ReadCommand {
-  if (args[0] === SCALE_ARGUMENT) return { kind: 'scale' };
+  const isTurn = args[0] === TURN_ARGUMENT;
+  if (isTurn || args[0] === SCALE_ARGUMENT) return { kind: 'scale', keepsSize: isTurn };
   if (args[0] === READ_ARGUMENT) return { kind: 'read' };
   if (args.includes('--migrate-data-only')) return readMigration(args);
   const [unknown] = args;

@@ -8,6 +8,7 @@ import type { SessionStore } from '../sessions/session_store';
 import type { MethodTable, RouteTable } from '../wire/method_table';
 import { readForm } from '../wire/read_form';
 import type { AttachmentStore } from './attachment_store';
+import { turnPhoto } from './upright_photos';
 
 interface Parts {
   sessions: SessionStore;
@@ -38,6 +39,7 @@ export const attachmentRoutes: RouteTable<Parts> = {
       mimeType: file.type || UNKNOWN_MEDIA_TYPE,
       bytes: new Uint8Array(await file.arrayBuffer()),
     });
+    void turnPhoto(daemon.attachments, sessionId, stored.id);
     return {
       attachmentId: stored.id,
       name: stored.name,

@@ -102,6 +102,16 @@ export class AttachmentStore {
     return readFileSync(this.dataPath(sessionId, id));
   }
 
+  /** The copy of a photo that stands upright; none where it does so itself, or nobody has turned it yet. */
+  uprightOf(sessionId: string, id: string): Buffer | null {
+    const path = this.uprightPath(sessionId, id);
+    return existsSync(path) ? readFileSync(path) : null;
+  }
+
+  keepUpright(sessionId: string, id: string, picture: Uint8Array): void {
+    replaceFile(this.uprightPath(sessionId, id), picture);
+  }
+
   /** The text that was drawn out of a document; none as long as nobody has done so. */
   textOf(sessionId: string, id: string): DocumentText | null {
     const path = this.textPath(sessionId, id);
@@ -116,6 +126,7 @@ export class AttachmentStore {
   remove(sessionId: string, id: string): void {
     this.require(sessionId, id);
     rmSync(this.textPath(sessionId, id), { force: true });
+    rmSync(this.uprightPath(sessionId, id), { force: true });
     rmSync(this.dataPath(sessionId, id), { force: true });
     rmSync(this.recordPath(sessionId, id), { force: true });
   }
@@ -130,6 +141,10 @@ export class AttachmentStore {
 
   private textPath(sessionId: string, id: string): string {
     return join(this.folder, sessionId, `.${id}.text.json`);
+  }
+
+  private uprightPath(sessionId: string, id: string): string {
+    return join(this.folder, sessionId, `.${id}.upright.jpg`);
   }
 
   private recordPath(sessionId: string, id: string): string {

@@ -6,6 +6,8 @@ import { lackOf, listNotes, onlyBeginning, readAttachments } from '../attachment
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import { isPdf } from '../attachments/pdf_text';
+import { clearPhotoData } from '../attachments/photo_data';
+import { awaitPhotos } from '../attachments/upright_photos';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -40,16 +42,20 @@ function showFile(
   mostTokens: number,
 ): ShownFile {
   let record: ReturnType<AttachmentStore['require']>;
-  let bytes: Uint8Array;
+  let upright: Buffer | null;
+  let bytes: Buffer;
   try {
     record = attachments.require(sessionId, id);
-    bytes = attachments.read(sessionId, id);
+    upright = attachments.uprightOf(sessionId, id);
+    bytes = upright ?? attachments.read(sessionId, id);
   } catch {
     return { part: { type: 'text', text: '[A file that has been deleted]' } };
   }
   const { name, mime_type: mediaType } = record;
   if (PICTURE_TYPES.test(mediaType)) {
-    return { part: { type: 'image', image: bytes, mediaType, providerOptions: { picture: { id, name } } } };
+    const image = upright ?? clearPhotoData(bytes).picture;
+    const type = upright ? 'image/jpeg' : mediaType;
+    return { part: { type: 'image', image, mediaType: type, providerOptions: { picture: { id, name } } } };
   }
   const known = attachments.textOf(sessionId, id);
   if (isPdf(record) || known) {
@@ -107,14 +113,21 @@ function tokensOf(part: ContentPart): number {
   return part.type === 'image' ? TOKENS_PER_PICTURE : part.providerOptions.instead.tokens;
 }
 
-/** Draws the text out of the documents that came with messages: a conversation is repeated without waiting for it. */
-export function readDocuments(
+/**
+ * Draws the text out of the documents that came with messages, and has the photos upright: a conversation is repeated
+ * without waiting for it.
+ */
+export async function readDocuments(
   attachments: AttachmentStore,
   sessionId: string,
   messages: readonly StoredMessage[],
   signal: AbortSignal,
 ): Promise<void> {
-  return readAttachments(attachments, sessionId, messages.flatMap(filesOf), signal);
+  const ids = messages.flatMap(filesOf);
+  await Promise.all([
+    readAttachments(attachments, sessionId, ids, signal),
+    awaitPhotos(attachments, sessionId, ids, signal),
+  ]);
 }
 
 /** The files that came with a message: the short ones whole, the others in equal parts of the room. */

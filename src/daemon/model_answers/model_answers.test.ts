@@ -1,7 +1,9 @@
 import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { connect } from 'node:net';
-import { decode } from 'jpeg-js';
+import { join } from 'node:path';
+import { decode, encode } from 'jpeg-js';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
@@ -161,6 +163,33 @@ test('of several pictures only the one that a service refuses is left out, and t
   await strict.stop();
 });
 
+/** The picture in the latest request. */
+function sentPicture({ requests }: TestModelService) {
+  const [, sent = ''] = /data:image\/jpeg;base64,([^"]+)/.exec(JSON.stringify(requests.at(-1)?.body)) ?? [];
+  return decode(Buffer.from(sent, 'base64'));
+}
+
+test('a photo that lies on its side is sent upright, and stays as it is for the user', async () => {
+  const session = await openSession();
+  const data = 'Exif\0\0MM\0*\0\0\0\b\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
+  const picture = {
+    width: 64,
+    height: 32,
+    data: Buffer.alloc(8192),
+    exifBuffer: Buffer.from(data, 'latin1'),
+  };
+  const photo = encode(picture, 90).data;
+  const file = new File([new Uint8Array(photo)], 'photo.jpg', { type: 'image/jpeg' });
+  const attachmentId = await upload(session, file);
+  await chat({ ...session, attachmentIds: [attachmentId] });
+  expect(sentPicture(service)).toMatchObject({ width: 32, height: 64 });
+  const folder = join(daemon.dataDir, 'attachments', String(session.sessionId));
+  expect(readFileSync(join(folder, `${attachmentId}.bin`)).equals(photo)).toBe(true);
+  const owner = { kind: 'project', projectId: '__assistant__', ...session };
+  await client.call('DeleteAttachment', { owner, attachmentId });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
 test('a picture that is too large for a service is sent smaller, and the answer says so', async () => {
   const session = await openSession();
   const noise = new PNG({ width: 2400, height: 400 });
@@ -178,9 +207,7 @@ test('a picture that is too large for a service is sent smaller, and the answer 
   const call = events.find(({ eventType }) => eventType === 'tool_result');
   expect(call).toMatchObject({ toolName: 'file.read', isError: false });
   expect((await historyOf(session)).at(-1)?.content).toContain('1 messages and 1 pictures');
-  const [, sent = ''] =
-    /data:image\/jpeg;base64,([^"]+)/.exec(JSON.stringify(strict.requests.at(-1)?.body)) ?? [];
-  expect(decode(Buffer.from(sent, 'base64'))).toMatchObject({ width: 2000, height: 333 });
+  expect(sentPicture(strict)).toMatchObject({ width: 2000, height: 333 });
   await strict.stop();
 });
 

@@ -1,9 +1,13 @@
+/// <reference path="./jpeg_codec.d.ts" />
+
+import { clearPhotoData, UPRIGHT } from '../attachments/photo_data';
+
 /** Models look at no more of a picture than that, whatever they are given. */
 const LONGEST_SIDE = 2000;
 const QUALITY = 85;
-const CHANNELS = 4;
+const CHANNELS = 3;
 const WHITE = 255;
-/** A file of a few bytes may claim to need all memory. The other library has the same limit. */
+/** A file of a few bytes may claim to need all memory. */
 const MOST_PIXELS = 100_000_000;
 /** Where a PNG says how wide it is; its height follows. */
 const WIDTH_PLACE = 16;
@@ -11,21 +15,101 @@ const WIDTH_PLACE = 16;
 interface Pixels {
   width: number;
   height: number;
-  /** Red, green, blue and opacity of each. */
+  /** Red, green and blue of each. */
   data: Uint8Array;
 }
 
 const isJpeg = (bytes: Uint8Array): boolean => bytes[0] === 0xff && bytes[1] === 0xd8;
 
-async function decode(bytes: Uint8Array): Promise<Pixels> {
-  if (isJpeg(bytes)) return (await import('jpeg-js')).decode(bytes, { useTArray: true });
-  const png = Buffer.from(bytes);
-  const pixels = png.readUInt32BE(WIDTH_PLACE) * png.readUInt32BE(WIDTH_PLACE + 4);
-  if (pixels > MOST_PIXELS) throw new Error('The picture is too large.');
-  return (await import('pngjs')).PNG.sync.read(png);
+function requireSize({ width, height }: Omit<Pixels, 'data'>): void {
+  if (width * height > MOST_PIXELS) throw new Error('The picture is too large.');
 }
 
-/** Each pixel is the mean of those that it stands for, on white paper. */
+async function loadCodec() {
+  const [{ default: load }, { default: address }] = await Promise.all([
+    import('@cornerstonejs/codec-libjpeg-turbo-8bit/wasmjs'),
+    import('@cornerstonejs/codec-libjpeg-turbo-8bit/wasm?url&inline'),
+  ]);
+  return load({ wasmBinary: Buffer.from(address.slice(address.indexOf(',') + 1), 'base64') });
+}
+
+async function decodeJpeg(bytes: Uint8Array): Promise<Pixels> {
+  const decoder = new (await loadCodec()).JPEGDecoder();
+  decoder.getEncodedBuffer(bytes.length).set(bytes);
+  try {
+    decoder.readHeader();
+    requireSize(decoder.getFrameInfo());
+    decoder.decode();
+  } catch {
+    // The other library is slow, and also takes what is cut off or has the colours of printers.
+    return (await import('jpeg-js')).decode(bytes, { useTArray: true, formatAsRGBA: false });
+  }
+  const { width, height, componentCount } = decoder.getFrameInfo();
+  const data = decoder.getDecodedBuffer();
+  if (componentCount === CHANNELS) return { width, height, data };
+  const colours = new Uint8Array(width * height * CHANNELS);
+  for (let at = 0; at < colours.length; at += 1) colours[at] = data[Math.floor(at / CHANNELS)] ?? 0;
+  return { width, height, data: colours };
+}
+
+/** On white paper. */
+async function decodePng(bytes: Buffer): Promise<Pixels> {
+  requireSize({ width: bytes.readUInt32BE(WIDTH_PLACE), height: bytes.readUInt32BE(WIDTH_PLACE + 4) });
+  const { width, height, data: drawn } = (await import('pngjs')).PNG.sync.read(bytes);
+  const data = new Uint8Array(width * height * CHANNELS);
+  for (let from = 0, to = 0; from < drawn.length; from += 4, to += CHANNELS) {
+    const opacity = (drawn[from + 3] ?? 0) / WHITE;
+    const paper = WHITE * (1 - opacity);
+    for (let channel = 0; channel < CHANNELS; channel += 1)
+      data[to + channel] = (drawn[from + channel] ?? 0) * opacity + paper;
+  }
+  return { width, height, data };
+}
+
+/** Has the side up that the camera's data name. */
+function turnUpright(pixels: Pixels, turn: number): Pixels {
+  if (turn === UPRIGHT) return pixels;
+  const { width, height, data } = pixels;
+  const isAcross = turn > 4;
+  const isFromRight = [2, 3, 7, 8].includes(turn);
+  const isFromBelow = [3, 4, 6, 7].includes(turn);
+  const turned = new Uint8Array(data.length);
+  let from = 0;
+  for (let y = 0; y < height; y += 1) {
+    const row = isFromBelow ? height - 1 - y : y;
+    for (let x = 0; x < width; x += 1) {
+      const column = isFromRight ? width - 1 - x : x;
+      let to = (isAcross ? column * height + row : row * width + column) * CHANNELS;
+      for (const end = to + CHANNELS; to < end; to += 1) {
+        turned[to] = data[from] ?? 0;
+        from += 1;
+      }
+    }
+  }
+  return { width: isAcross ? height : width, height: isAcross ? width : height, data: turned };
+}
+
+async function decode(bytes: Uint8Array): Promise<Pixels> {
+  const { picture, turn } = clearPhotoData(Buffer.from(bytes));
+  return turnUpright(await (isJpeg(picture) ? decodeJpeg(picture) : decodePng(picture)), turn);
+}
+
+/** Cameras keep fewer colours than shades, with which a screen's small letters would blur. */
+async function encode(
+  { width, height, data }: Pixels,
+  { isPhoto }: { isPhoto: boolean },
+): Promise<Uint8Array> {
+  const encoder = new (await loadCodec()).JPEGEncoder();
+  const frame = { width, height, bitsPerSample: 8, componentCount: CHANNELS, isSigned: false };
+  encoder.getDecodedBuffer(frame).set(data);
+  encoder.setQuality(QUALITY);
+  encoder.setProgressive(false);
+  encoder.setSubSampling(isPhoto ? 2 : 0);
+  encoder.encode();
+  return encoder.getEncodedBuffer();
+}
+
+/** Each pixel is the mean of those that it stands for. */
 function scaleDown({ width, height, data }: Pixels, factor: number): Pixels {
   const newWidth = Math.max(1, Math.floor(width / factor));
   const newHeight = Math.max(1, Math.floor(height / factor));
@@ -45,15 +129,13 @@ function scaleDown({ width, height, data }: Pixels, factor: number): Pixels {
           at < (row * width + right) * CHANNELS;
           at += CHANNELS
         ) {
-          const opacity = (data[at + 3] ?? 0) / WHITE;
-          const paper = WHITE * (1 - opacity);
-          red += (data[at] ?? 0) * opacity + paper;
-          green += (data[at + 1] ?? 0) * opacity + paper;
-          blue += (data[at + 2] ?? 0) * opacity + paper;
+          red += data[at] ?? 0;
+          green += data[at + 1] ?? 0;
+          blue += data[at + 2] ?? 0;
         }
       }
       const count = (bottom - top) * (right - left);
-      scaled.set([red / count, green / count, blue / count, WHITE], (y * newWidth + x) * CHANNELS);
+      scaled.set([red / count, green / count, blue / count], (y * newWidth + x) * CHANNELS);
     }
   }
   return { width: newWidth, height: newHeight, data: scaled };
@@ -61,10 +143,12 @@ function scaleDown({ width, height, data }: Pixels, factor: number): Pixels {
 
 /** A photo or a screenshot as a JPEG of a size that services take; null when that wouldn't be smaller. */
 export async function scalePicture(bytes: Uint8Array): Promise<Uint8Array | null> {
-  const { encode } = await import('jpeg-js');
   const pixels = await decode(bytes);
   const factor = Math.max(1, pixels.width / LONGEST_SIDE, pixels.height / LONGEST_SIDE);
-  // What else the file says comes along, such as which side is up.
-  const { data } = encode({ ...pixels, ...scaleDown(pixels, factor) }, QUALITY);
-  return factor > 1 || data.length < bytes.length ? data : null;
+  const made = await encode(scaleDown(pixels, factor), { isPhoto: false });
+  return factor > 1 || made.length < bytes.length ? made : null;
 }
+
+/** A photo as an upright JPEG of the same size. */
+export const turnPicture = async (bytes: Uint8Array): Promise<Uint8Array> =>
+  encode(await decode(bytes), { isPhoto: true });
