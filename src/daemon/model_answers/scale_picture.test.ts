@@ -1,6 +1,7 @@
 import { decode, encode } from 'jpeg-js';
+import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
-import { turnPicture } from './scale_picture';
+import { scalePicture, turnPicture } from './scale_picture';
 
 /** The shade at a place, which is given in parts of the picture's sides. */
 function shadeAt(jpeg: Uint8Array | null, x: number, y: number): number {
@@ -29,4 +30,16 @@ test.each([
   const upright = await turnPicture(encode(photo, 90).data);
   const shades = [0.25, 0.75].flatMap((y) => [0.25, 0.75].map((x) => shadeAt(upright, x, y)));
   expect(shades.map((shade) => 'abcd'[Math.round(shade / 80)]).join('')).toBe(order);
+});
+
+test('the pieces of a long screenshot stand side by side, each with the end of the one before it', async () => {
+  const screenshot = new PNG({ width: 400, height: 3200 });
+  // The rows tell which they are, by their shade.
+  for (const at of screenshot.data.keys())
+    screenshot.data[at] = at % 4 === 3 ? 255 : Math.floor(at / 1600) % 250;
+  const made = await scalePicture(PNG.sync.write(screenshot));
+  const { width, height } = decode(made ?? []);
+  expect({ width, height }).toEqual({ width: 808, height: 1634 });
+  const shades = [shadeAt(made, 0.2, 0.9999), shadeAt(made, 0.8, 0), shadeAt(made, 0.8, 0.985)];
+  expect(shades.map((shade) => Math.round(shade / 10) * 10)).toEqual([130, 70, 180]);
 });

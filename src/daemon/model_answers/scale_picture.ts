@@ -11,6 +11,12 @@ const WHITE = 255;
 const MOST_PIXELS = 100_000_000;
 /** Where a PNG says how wide it is; its height follows. */
 const WIDTH_PLACE = 16;
+/** A picture that is so many times as high as wide would be too narrow to be read, were it only made smaller. */
+const HIGHEST = 4;
+/** What a piece repeats of the one before it, and the line between them, in parts of its width. */
+const REPEATED = 1 / 6;
+const LINE = 1 / 50;
+const GREY = 128;
 
 interface Pixels {
   width: number;
@@ -141,12 +147,59 @@ function scaleDown({ width, height, data }: Pixels, factor: number): Pixels {
   return { width: newWidth, height: newHeight, data: scaled };
 }
 
+interface Arrangement {
+  /** How many pieces stand side by side. */
+  count: number;
+  /** How many times smaller they are. */
+  factor: number;
+}
+
+const heightOfPiece = ({ width, height }: Pixels, count: number): number =>
+  Math.ceil((height + (count - 1) * width * REPEATED) / count);
+
+/** Has the pixels of a picture as large as there is room. */
+function arrange(pixels: Pixels): Arrangement {
+  const { width, height } = pixels;
+  const inPieces = (count: number): Arrangement => {
+    const wholeWidth = width * (count + (count - 1) * LINE);
+    return {
+      count,
+      factor: Math.max(1, wholeWidth / LONGEST_SIDE, heightOfPiece(pixels, count) / LONGEST_SIDE),
+    };
+  };
+  let best = inPieces(1);
+  if (best.factor === 1 || height < width * HIGHEST) return best;
+  for (let next = inPieces(2); next.factor < best.factor; next = inPieces(next.count + 1)) best = next;
+  return best;
+}
+
+/** The pieces of a high picture from left to right, each with the end of the one before it. */
+function standSideBySide(pixels: Pixels, count: number): Pixels {
+  if (count === 1) return pixels;
+  const { width, height, data } = pixels;
+  const pieceHeight = heightOfPiece(pixels, count);
+  const step = Math.ceil(pieceHeight - width * REPEATED);
+  const distance = Math.floor(width * (1 + LINE));
+  const wholeWidth = distance * (count - 1) + width;
+  const joined = new Uint8Array(wholeWidth * pieceHeight * CHANNELS).fill(GREY);
+  for (let piece = 0; piece < count; piece += 1) {
+    for (let y = 0; y < pieceHeight && piece * step + y < height; y += 1) {
+      const from = (piece * step + y) * width * CHANNELS;
+      joined.set(
+        data.subarray(from, from + width * CHANNELS),
+        (y * wholeWidth + piece * distance) * CHANNELS,
+      );
+    }
+  }
+  return { width: wholeWidth, height: pieceHeight, data: joined };
+}
+
 /** A photo or a screenshot as a JPEG of a size that services take; null when that wouldn't be smaller. */
 export async function scalePicture(bytes: Uint8Array): Promise<Uint8Array | null> {
   const pixels = await decode(bytes);
-  const factor = Math.max(1, pixels.width / LONGEST_SIDE, pixels.height / LONGEST_SIDE);
-  const made = await encode(scaleDown(pixels, factor), { isPhoto: false });
-  return factor > 1 || made.length < bytes.length ? made : null;
+  const { count, factor } = arrange(pixels);
+  const made = await encode(standSideBySide(scaleDown(pixels, factor), count), { isPhoto: false });
+  return factor > 1 || count > 1 || made.length < bytes.length ? made : null;
 }
 
 /** A photo as an upright JPEG of the same size. */
