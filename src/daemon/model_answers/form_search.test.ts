@@ -133,3 +133,18 @@ test.each([
   }
   expect(known.protocol).toBe(expected);
 });
+
+test('makes all large pictures smaller when it did not help to do so with the largest', () => {
+  const sizes = [3_000_000, 2_900_000, 2_800_000, 300_000, 90_000];
+  const content = sizes.map((size) => ({ ...picture(String(size)), image: new Uint8Array(size) }));
+  const search = new FormSearch(
+    { model: scriptedModels[0], reasoningEffort: null, serviceTier: null },
+    { baseUrl: 'http://gateway/v1', own: 'openai-compatible', known: undefined },
+  );
+  const prompt = { instructions: '', messages: [{ role: 'user' as const, content }], functions: [] };
+  const most = sizes.slice(0, 3).map(() => {
+    search.goOn(refuse(413, 'The images exceed 5 MB'), prompt);
+    return search.form.mostPictureBytes;
+  });
+  expect(most).toEqual([2_999_999, 1_000_000, 100_000]);
+});

@@ -88,10 +88,12 @@ export const isAboutPictures = (status: number | null, detail: string): boolean 
 
 /** In bytes. Nobody refuses less for its size. */
 const SMALL = 100_000;
+/** What a photo comes to that was made smaller. */
+const LARGE = 1_000_000;
 
 /**
- * How large a picture may be for a service that may have refused the largest for its size; null where that isn't likely,
- * or where all have been made smaller.
+ * How large a picture may be for a service that may have refused the largest for its size, or after that all of them
+ * together; null where that isn't likely, or where all have been made smaller.
  */
 export function guessMostBytes(
   messages: readonly ModelMessage[],
@@ -110,7 +112,9 @@ export function guessMostBytes(
     .filter(({ id, bytes }) => !refusedPictures.includes(id) && bytes <= (mostPictureBytes ?? bytes))
     .map(({ bytes }) => bytes);
   const largest = Math.max(...sizes, 0);
-  return largest > SMALL ? largest - 1 : null;
+  if (largest <= SMALL) return null;
+  if (mostPictureBytes === null) return largest - 1;
+  return largest > LARGE ? LARGE : SMALL;
 }
 
 /**
