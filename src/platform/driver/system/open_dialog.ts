@@ -53,6 +53,10 @@ function patternsOf(extensions: string[]): string {
   return extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`)).join(' ');
 }
 
+/** Cameras and scanners write capitals, which this program takes for other letters. */
+const inAnyCase = (patterns: string): string =>
+  patterns.replace(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`);
+
 function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
   return [
     '--file-selection',
@@ -62,7 +66,9 @@ function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): stri
     ...(isMultiple ? ['--multiple', '--separator=\n'] : []),
     ...(isFolder
       ? []
-      : filters.map(({ name, extensions }) => `--file-filter=${name} | ${patternsOf(extensions)}`)),
+      : filters.map(
+          ({ name, extensions }) => `--file-filter=${name} | ${inAnyCase(patternsOf(extensions))}`,
+        )),
   ];
 }
 

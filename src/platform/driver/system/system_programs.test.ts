@@ -41,7 +41,7 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
       filePaths: ['/a file.txt', '/b'],
     });
     expect(readFileSync(argumentsPath, 'utf8')).toBe(
-      `--file-selection|--filename=${homedir()}/|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.png *.jpg|`,
+      `--file-selection|--filename=${homedir()}/|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.[pP][nN][gG] *.[jJ][pP][gG]|`,
     );
     fakeProgram('zenity', 'exit 1');
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
