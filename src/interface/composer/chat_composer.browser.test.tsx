@@ -74,10 +74,14 @@ async function compose(shown: string[], chosen: string): Promise<void> {
   await cdp().send('Input.insertText', { text: chosen });
 }
 
-function paste(target: Element, { files = [], plain = '' }: { files?: File[]; plain?: string }): void {
+function paste(
+  target: Element,
+  { files = [], plain = '', html = '' }: { files?: File[]; plain?: string; html?: string },
+): void {
   const clipboardData = new DataTransfer();
   for (const file of files) clipboardData.items.add(file);
   if (plain) clipboardData.setData('text/plain', plain);
+  if (html) clipboardData.setData('text/html', html);
   target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
 }
 
@@ -212,7 +216,8 @@ describe('attachments', () => {
     await show({ onPasteImages: pasted, onFilesDrop: dropped });
     await sendKey('abcd{ArrowLeft}{ArrowLeft}');
     paste(field().element(), { plain: 'text only' });
-    paste(field().element(), { plain: 'cells\tof\na table', files: files.slice(1) });
+    const cells = '<table><td>cells <img src="a.png"><td>of<tr><td>a table</table>';
+    paste(field().element(), { plain: 'cells\tof\na table', html: cells, files: files.slice(1) });
     expect(pasted).not.toHaveBeenCalled();
     paste(field().element(), { plain: '/home/me/a.png\n/home/me/b.png', files });
     await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
@@ -230,6 +235,15 @@ describe('attachments', () => {
     await expect.poll(draft).toBe('ab[i]X[k]cd');
     expect(dropped.mock.calls).toEqual([[files, 2]]);
     await expect.element(region).toHaveAttribute('data-dragover', 'false');
+  });
+
+  it('come from Safari with their address', async () => {
+    const pasted = vi.fn(() => [image('i')]);
+    await show({ onPasteImages: pasted });
+    const address = 'https://a.test/cat.png';
+    const html = `<meta charset="UTF-8"><a href="/cats"><img alt="A cat" src="${address}"></a>`;
+    paste(field().element(), { plain: address, html, files: files.slice(1) });
+    expect(pasted).toHaveBeenCalledWith(files.slice(1), 0);
   });
 
   it.each([

@@ -17,6 +17,7 @@ const MEDIA_TYPES: Record<MediaKind, ReadonlyMap<string, string>> = {
     ['png', 'image/png'],
     ['jpg', 'image/jpeg'],
     ['jpeg', 'image/jpeg'],
+    ['jfif', 'image/jpeg'],
     ['gif', 'image/gif'],
     ['webp', 'image/webp'],
     ['svg', 'image/svg+xml'],

@@ -45,7 +45,7 @@ export const TEXT_ATTACHMENT_EXTS = [
   'r',
 ];
 
-const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
+const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'jfif', 'webp', 'gif', 'bmp'];
 const DOCUMENT_ATTACHMENT_EXTS = ['pdf', 'docx', 'xlsx', 'pptx'];
 
 /** Files of which people speak to a model; the open dialog offers them. */

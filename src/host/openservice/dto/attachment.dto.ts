@@ -8,6 +8,7 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
   ['jpg', 'image/jpeg'],
   ['jpeg', 'image/jpeg'],
+  ['jfif', 'image/jpeg'],
   ['webp', 'image/webp'],
   ['gif', 'image/gif'],
   ['svg', 'image/svg+xml'],

@@ -15,6 +15,7 @@ const RESOURCE_MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
   ['jpg', 'image/jpeg'],
   ['jpeg', 'image/jpeg'],
+  ['jfif', 'image/jpeg'],
   ['webp', 'image/webp'],
   ['gif', 'image/gif'],
   ['pdf', 'application/pdf'],

@@ -84,6 +84,12 @@ export function paste(event: ClipboardEvent, { editor, keeper, selection }: Past
 const isTextOfFiles = (text: string, files: readonly File[]) =>
   text.split(/\r?\n/).every((line) => line.trim() === '' || files.some(({ name }) => line.endsWith(name)));
 
+/** Safari copies a picture with its address as the text. */
+function isOnlyPicture(html: string): boolean {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  return body.querySelectorAll('img').length === 1 && body.textContent?.trim() === '';
+}
+
 function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
   const { files, items } = event.clipboardData ?? {};
   const pasted = files?.length
@@ -91,9 +97,11 @@ function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
     : [...(items ?? [])].flatMap((item) => {
         return item.kind === 'file' || item.type.startsWith('image/') ? (item.getAsFile() ?? []) : [];
       });
-  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const [text = '', html = ''] = ['text/plain', 'text/html'].map((type) =>
+    event.clipboardData?.getData(type),
+  );
   // Cells of a spreadsheet come as a text and its picture.
-  if (pasted.length === 0 || !isTextOfFiles(text, pasted)) return;
+  if (pasted.length === 0 || !(isTextOfFiles(text, pasted) || isOnlyPicture(html))) return;
   event.preventDefault();
   keeper.pasteFiles(pasted);
 }

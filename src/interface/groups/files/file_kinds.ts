@@ -6,7 +6,7 @@ export type FileKind = 'image' | 'video' | 'audio' | 'pdf' | 'markdown' | 'code'
 const setOf = (extensions: string): ReadonlySet<string> => new Set(extensions.split(' '));
 
 const MEDIA: readonly (readonly [kind: 'image' | 'video' | 'audio', extensions: ReadonlySet<string>])[] = [
-  ['image', setOf('png jpg jpeg webp gif svg bmp avif ico')],
+  ['image', setOf('png jpg jpeg jfif webp gif svg bmp avif ico')],
   ['video', setOf('mp4 webm mov m4v')],
   ['audio', setOf('mp3 wav m4a ogg oga flac aac opus')],
 ];
