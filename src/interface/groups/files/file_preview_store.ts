@@ -1,4 +1,5 @@
 import { map, readonlyType } from 'nanostores';
+import { failureDetails } from '../../../shared/api/failure';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { formatErrorMessage } from '../../design/notify';
 import { findFileText, readFileText } from '../../resources/file_text';
@@ -13,6 +14,8 @@ export interface FilePreviewState {
   blobUrl: string;
   /** Of texts only. */
   text: string;
+  /** Nobody hands on a file of this size. */
+  isRefused: boolean;
 }
 
 export interface FileResources {
@@ -21,7 +24,7 @@ export interface FileResources {
   invalidateProjectResources(projectId: string, path: string, scope: ResourceScope): void;
 }
 
-const NOTHING: FilePreviewState = { isLoading: false, error: '', blobUrl: '', text: '' };
+const NOTHING: FilePreviewState = { isLoading: false, error: '', blobUrl: '', text: '', isRefused: false };
 
 /** Reads the selected file, and holds it only as long as it is selected. */
 export function createFilePreviewStore(teamId: string, scope: ResourceScope, resources: FileResources) {
@@ -51,7 +54,8 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       const isSafe = !resource.isPlaylist && (kind !== 'pdf' || resource.blob?.type === 'application/pdf');
       if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
-      if (isLatest()) state.set({ ...NOTHING, error: formatErrorMessage(error) });
+      const isRefused = failureDetails(error).code === 'PAYLOAD_TOO_LARGE';
+      if (isLatest()) state.set({ ...NOTHING, isRefused, error: isRefused ? '' : formatErrorMessage(error) });
     }
   }
 

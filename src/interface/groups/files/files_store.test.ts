@@ -254,6 +254,15 @@ it('shows what holds a text, whatever its name', async () => {
   expect(texts).toEqual(['text of main.go', 'text of Makefile', '']);
 });
 
+it('has no error to try again after where a file is too large to be read', async () => {
+  reads.mockImplementationOnce(() => {
+    throw new Failure('Resource exceeds 52428800 byte limit', { code: 'PAYLOAD_TOO_LARGE' });
+  });
+  select('c.png');
+  await settle();
+  expect(store.preview.get()).toMatchObject({ isRefused: true, error: '' });
+});
+
 it('shows no page that calls itself a PDF', async () => {
   entries.push(makeEntry('real.pdf'), makeEntry('page.pdf'));
   await store.refresh();

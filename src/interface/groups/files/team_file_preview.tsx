@@ -1,13 +1,15 @@
 import { Check, Copy, ImageOff, Music } from 'lucide-react';
-import { type ClipboardEvent, Fragment, type ReactNode, useMemo, useState } from 'react';
+import { type ClipboardEvent, Fragment, type ReactNode, type SyntheticEvent, useMemo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { limitText } from '../../../shared/limited_text';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { LoadingLine } from '../../design/loading_line';
+import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { isRepeatedClick } from '../../design/repeated_click';
+import { isBlackDrawing } from '../../resources/images/black_drawing';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { selectedPart } from '../../rich_content/copying/selected_part';
@@ -40,6 +42,7 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
   const texts = useFilesTexts();
   const [isZoomed, setZoomed] = useState(false);
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
+  const [isBlack, setBlack] = useState(false);
   const [brokenUrl, setBrokenUrl] = useState('');
   if (brokenUrl === blobUrl) {
     return (
@@ -62,11 +65,15 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
         <img
           src={blobUrl}
           alt={name}
-          onLoad={({ currentTarget }) =>
-            setSize({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
-          }
+          onLoad={({ currentTarget }) => {
+            setSize({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight });
+            setBlack(isBlackDrawing(currentTarget));
+          }}
           onError={() => setBrokenUrl(blobUrl)}
-          className="max-h-full max-w-full rounded-md object-contain shadow-sm"
+          className={mergeClasses(
+            'max-h-full max-w-full rounded-md object-contain shadow-sm',
+            isBlack && 'dark:bg-white',
+          )}
         />
       </button>
       <span
@@ -86,7 +93,11 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
           onKeyDown={fieldKeys({ onEscape: () => setZoomed(false) })}
           className="fixed inset-0 z-modal flex cursor-zoom-out items-center justify-center bg-overlay/strong p-layout-pad outline-none"
         >
-          <img src={blobUrl} alt={name} className="max-h-full max-w-full object-contain" />
+          <img
+            src={blobUrl}
+            alt={name}
+            className={mergeClasses('max-h-full max-w-full object-contain', isBlack && 'bg-white')}
+          />
         </button>
       )}
     </div>
@@ -244,11 +255,26 @@ function MarkdownView({ text }: { text: string }) {
   );
 }
 
-function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: TeamFilePreviewProps) {
+function View({
+  entry,
+  isLoading,
+  error,
+  isRefused,
+  blobUrl,
+  text,
+  onRetry,
+  onReveal,
+}: TeamFilePreviewProps) {
   const texts = useFilesTexts();
+  /** What the browser can play of a film or recording, where that isn't all. */
+  const [played, setPlayed] = useState<{ blobUrl: string; part: 'sound' | 'nothing' } | null>(null);
+  const playedPart = played?.blobUrl === blobUrl ? played.part : 'all';
+  const noteFailure = ({ currentTarget }: SyntheticEvent<HTMLMediaElement>) => {
+    if (currentTarget.currentTime === 0) setPlayed({ blobUrl, part: 'nothing' });
+  };
   const { name = '', sizeBytes } = entry;
   const kind = fileKindOf(entry);
-  const isBig = isTooLarge(kind, sizeBytes);
+  const isBig = isRefused || isTooLarge(kind, sizeBytes);
   if (isLoading) return <LoadingLine>{texts.readingFile(name)}</LoadingLine>;
   if (error) {
     return (
@@ -269,25 +295,36 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
   const isText = kind === 'code' || text !== '' || (kind === 'binary' && sizeBytes === 0);
   if (isText && !isBig) return <CodeView name={name} text={text} />;
   if (blobUrl && kind === 'image') return <Picture name={name} blobUrl={blobUrl} />;
-  if (blobUrl && kind === 'video') {
+  if (blobUrl && kind === 'video' && playedPart === 'all') {
     return (
       // biome-ignore lint/a11y/useMediaCaption: the file is as its author made it
       <video
         controls
         preload="metadata"
         src={blobUrl}
+        onLoadedMetadata={({ currentTarget }) =>
+          currentTarget.videoWidth === 0 && setPlayed({ blobUrl, part: 'sound' })
+        }
+        onError={noteFailure}
         data-testid="team-files-preview-video"
         className="m-auto max-h-full max-w-full p-panel"
       />
     );
   }
-  if (blobUrl && kind === 'audio') {
+  if (blobUrl && (kind === 'audio' || kind === 'video') && playedPart !== 'nothing') {
     return (
       <Centred>
         <Music aria-hidden strokeWidth={1.5} className="size-icon-xl" />
         <span className="break-all text-foreground">{name}</span>
         {/* biome-ignore lint/a11y/useMediaCaption: the file is as its author made it */}
-        <audio controls preload="metadata" src={blobUrl} data-testid="team-files-preview-audio" />
+        <audio
+          controls
+          preload="metadata"
+          src={blobUrl}
+          onError={noteFailure}
+          data-testid="team-files-preview-audio"
+        />
+        {kind === 'video' && <p role="status">{texts.onlySound}</p>}
       </Centred>
     );
   }
@@ -301,7 +338,11 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
       />
     );
   }
-  const tooLargeText = kind === 'pdf' ? texts.pdfTooLarge : texts.textTooLarge;
+  const tooLargeText = isRefused
+    ? texts.fileTooLarge
+    : kind === 'pdf'
+      ? texts.pdfTooLarge
+      : texts.textTooLarge;
   return (
     <div data-testid="team-files-preview-fallback" className="contents">
       <Centred>
