@@ -62,7 +62,7 @@ function clearJpeg(bytes: Buffer): ClearedPhoto {
     const name = content.toString('latin1', 0, 11);
     const isForPrograms = (code >= 0xe0 && code <= 0xef) || code === 0xfe;
     if (name.startsWith(HEADER)) turn = keepTurn(content);
-    else if (isForPrograms && !/^(JFIF|ICC_PROFILE|Adobe)/.test(name)) content.fill(0);
+    else if (isForPrograms && !/^(JFIF|ICC_PROFILE|Adobe[^_])/.test(name)) content.fill(0);
     place = findMarker(bytes, end);
   }
   return { picture: bytes, turn };

@@ -11,9 +11,9 @@ const LONGEST_WAIT_MS = 3000;
 const turned = new Map<string, Promise<void>>();
 
 async function turn(attachments: AttachmentStore, sessionId: string, id: string): Promise<void> {
+  if (!attachments.find(sessionId, id)?.mime_type.startsWith('image/')) return;
   const read = () => {
-    if (!attachments.find(sessionId, id)?.mime_type.startsWith('image/')) return null;
-    if (attachments.uprightOf(sessionId, id)) return null;
+    if (!attachments.find(sessionId, id) || attachments.uprightOf(sessionId, id)) return null;
     const photo = clearPhotoData(attachments.read(sessionId, id));
     return photo.turn === UPRIGHT ? null : photo.picture;
   };

@@ -12,9 +12,9 @@ const TIME_LIMIT_MS = 60_000;
 export async function askOtherProcess(
   argument: string,
   bytes: Uint8Array,
-  ending: AbortSignal,
+  ending?: AbortSignal,
 ): Promise<Buffer | null> {
-  const signal = AbortSignal.any([ending, AbortSignal.timeout(TIME_LIMIT_MS)]);
+  const signal = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), ...(ending ? [ending] : [])]);
   const child = spawn(process.execPath, [process.argv[1] ?? '', argument], {
     signal,
     stdio: ['pipe', 'pipe', 'ignore'],
@@ -28,7 +28,7 @@ export async function askOtherProcess(
     ]);
     return answer.length > 0 ? answer : null;
   } catch {
-    ending.throwIfAborted();
+    ending?.throwIfAborted();
     return null;
   }
 }
