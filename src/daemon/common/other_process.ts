@@ -14,9 +14,9 @@ export async function askOtherProcess(
   bytes: Uint8Array,
   ending?: AbortSignal,
 ): Promise<Buffer | null> {
-  const signal = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), ...(ending ? [ending] : [])]);
   const child = spawn(process.execPath, [process.argv[1] ?? '', argument], {
-    signal,
+    signal: ending,
+    timeout: TIME_LIMIT_MS,
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });

@@ -68,8 +68,8 @@ const packSheet = (rows: string, settings = '') =>
       'styles.xml',
       '/xl/sharedStrings.xml',
     ),
-    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="yyyy\\-mm\\-dd"/><numFmt numFmtId="165" formatCode="00000"/></numFmts>
-<cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs>${[0, 14, 22, 164, 165].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="yyyy\\-mm\\-dd"/><numFmt numFmtId="165" formatCode="00000"/><numFmt numFmtId="166" formatCode="#,##0.00 [$€-407]"/></numFmts>
+<cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs>${[0, 14, 22, 164, 165, 45, 166].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/sharedStrings.xml':
       '<sst count="4000000000"><si><r><t>D</t></r><r><t>ay</t></r><rPh><t>sound</t></rPh></si></sst>',
     'xl/worksheet1.xml': `<x:worksheet><x:cols><x:col min="3" max="3" hidden="1"/></x:cols><x:sheetData>${rows}</x:sheetData></x:worksheet>`,
@@ -81,6 +81,8 @@ test.each([
   ['texts', '<c r="A1" t="s"><v>0</v></c><c r="D1" t="inlineStr"><is><t>To</t></is></c>', '\tDay\t\t\tTo'],
   ['dates', '<c s="1"><v>46083</v></c><c s="3"><v>46083</v></c>', '\t2026-03-02\t2026-03-02'],
   ['times', '<c s="2"><v>46083.75</v></c>', '\t2026-03-02 18:00'],
+  ['minutes', '<c s="5"><v>0.0026041666666667</v></c>', '\t03:45'],
+  ['amounts', '<c s="6"><v>1234.5</v></c>', '\t1,234.50 €'],
   ['numbers', '<c s="4"><v>1067</v></c><c><v>0.30000000000000004</v></c>', '\t01067\t0.3'],
   ['results', '<c><f>1+1</f><v>2</v></c><c><f>1+2</f></c>', '\t2\t=1+2'],
   [

@@ -43,6 +43,15 @@ function readTexts(part: Uint8Array | undefined): string[] {
   return texts;
 }
 
+/** Excel knows no longer ones, and to read such takes ever more time. */
+const LONGEST_FORMAT = 255;
+
+/** Without the languages that some name, mostly beside a currency: all numbers of a file are shown in one. */
+const readFormat = (code: string): string =>
+  code.length > LONGEST_FORMAT
+    ? 'General'
+    : code.replace(/\[\$([^\]-]*)-[^\]]*\]/g, (_, currency) => currency && `[$${currency}]`);
+
 function readFormats(part: Uint8Array | undefined): string[] {
   const own = new Map<string, string>();
   const formats: string[] = [];
@@ -50,7 +59,7 @@ function readFormats(part: Uint8Array | undefined): string[] {
   readXml(part, {
     open(name, attributes) {
       const id = attributes.numFmtId ?? '0';
-      if (name === 'numFmt') own.set(id, attributes.formatCode ?? '');
+      if (name === 'numFmt') own.set(id, readFormat(attributes.formatCode ?? ''));
       if (name === 'cellXfs') isOfCells = true;
       if (name === 'xf' && isOfCells) formats.push(own.get(id) ?? getFormatFromId(Number(id)));
     },
@@ -66,8 +75,9 @@ function showNumber(value: string, code: string, { beginsIn1904 }: Workbook): st
   const number = Number(value);
   // Beyond that stands what is left over from calculating.
   if (code === 'General') return String(Number(number.toPrecision(15)));
-  const { type, seconds } = getFormatDateInfo(code);
-  if (type !== 'date' && type !== 'datetime')
+  const { type, year, day, seconds } = getFormatDateInfo(code);
+  // Of “mm:ss” it says that there is a month.
+  if (type !== 'date' && !(type === 'datetime' && (year || day)))
     return format(code, number, { locale: 'en', throws: false, invalid: value });
   const time = type === 'date' ? '' : seconds ? ' hh:mm:ss' : ' hh:mm';
   return format(`yyyy-mm-dd${time}`, number + (beginsIn1904 ? DAYS_TO_1904 : 0));
