@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { byId, eventually } from './harness';
+import { byId, eventually, pastePicture } from './harness';
 
 it('holds a conversation with the assistant and finds it again', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));
@@ -74,5 +74,41 @@ it('holds a conversation with the assistant and finds it again', async () => {
   } finally {
     await application.stop();
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+});
+
+it('has no picture of a cleared conversation in the next message', async () => {
+  const application = await launchApplication();
+  const { page } = application;
+  const field = byId('assistant-textarea');
+  const countPictures = () => page.$$eval('[data-message-role="user"] img', ({ length }) => length);
+  try {
+    await page.evaluate(() => {
+      localStorage.setItem('tessarin-locale', 'en-US');
+      location.hash = '#assistant';
+    });
+    await page.reload();
+    await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
+    const send = async () => {
+      await page.waitForSelector(`${byId('assistant-send-button')}:enabled`);
+      await page.click(byId('assistant-send-button'));
+      await eventually('the picture', async () => (await countPictures()) === 1);
+    };
+    await pastePicture(application, field);
+    await send();
+    await page.waitForSelector(byId('assistant-stop-button'), { hidden: true });
+
+    await page.locator('::-p-aria(Mention in the composer: square.png)').click();
+    await pastePicture(application, field);
+    await eventually('both pictures', () =>
+      page.$$eval(`${field} [contenteditable=false]`, ({ length }) => length === 2),
+    );
+    await page.type(field, ' /clear');
+    await page.keyboard.press('Enter');
+    await page.locator('::-p-aria(Clear Context[role="button"])').click();
+    await eventually('a new conversation', async () => (await countPictures()) === 0);
+    await send();
+  } finally {
+    await application.stop();
   }
 });

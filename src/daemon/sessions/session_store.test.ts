@@ -1,7 +1,8 @@
-import { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import fs, { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tidyGrowingFiles } from '../state/growing_file';
 import { SessionStore } from './session_store';
 
@@ -21,6 +22,28 @@ test('a conversation keeps its latest part while its index is away, and nothing 
   expect(readdirSync(join(folder, 'histories')).sort()).toEqual([
     `${kept.sessionId}.changes.jsonl`,
     `${kept.sessionId}.json`,
+  ]);
+  rmSync(folder, { recursive: true });
+});
+
+test('a conversation that can’t be cleared is kept once', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sessions-'));
+  const store = new SessionStore(folder);
+  const session = store.create('ada', 'Hall');
+  const message = { id: 'm', turnId: 't', role: 'user', status: 'completed', createdAtUnixMs: 1 } as const;
+  store.append(session, { ...message, content: 'Secret' });
+  const rename = fs.renameSync;
+  const renameSync = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+    if (String(to).endsWith('sessions.json')) throw new Error('ENOSPC');
+    rename(from, to);
+  });
+  syncBuiltinESMExports();
+  expect(() => store.clear(session)).toThrow('ENOSPC');
+  renameSync.mockRestore();
+  syncBuiltinESMExports();
+  expect(readdirSync(join(folder, 'histories'))).toEqual([`${session.sessionId}.json`]);
+  expect(new SessionStore(folder).history(session).messages.map(({ content }) => content)).toEqual([
+    'Secret',
   ]);
   rmSync(folder, { recursive: true });
 });

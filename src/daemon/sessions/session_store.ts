@@ -146,7 +146,13 @@ export class SessionStore {
     if (history.messages.length > 0) {
       const archived = { ...session, sessionId: newId('ses'), archived: true };
       this.historyFile(archived).replace({ ...history, revision: 1 });
-      this.put(archived);
+      try {
+        this.put(archived);
+      } catch (error) {
+        // Nobody would find these words again to delete them.
+        this.removeWords(archived);
+        throw error;
+      }
     }
     this.touch(session, { compactions: [], answeredAtUnixMs: undefined });
     this.historyFile(session).replace({

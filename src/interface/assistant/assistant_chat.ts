@@ -1,6 +1,7 @@
 import { computed } from 'nanostores';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { removeAll } from '../../shared/removals';
+import { type DraftPart, isAttachmentDraftPart, mergeAdjacentTextParts } from '../composer/draft/draft_parts';
 import {
   clearSessionContext,
   createAssistantSession,
@@ -156,7 +157,12 @@ export function createAssistantChat() {
     async clearContext(): Promise<void> {
       const sessionId = chat.sessionId.get();
       if (!sessionId) return;
+      const changeDraft = draft.changeLater();
+      const said = JSON.stringify(chat.messages.get());
       await clearSessionContext({ sessionId, projectId: ASSISTANT_PROJECT_ID });
+      // The files of the conversation are deleted, also those that the user has mentioned in the composer.
+      const isLeft = (part: DraftPart) => !isAttachmentDraftPart(part) || !said.includes(part.attachmentId);
+      changeDraft((parts) => mergeAdjacentTextParts(parts.filter(isLeft)));
       windowNews.tellRenewal({ ownerId: ASSISTANT_PROJECT_ID, sessionId, nextId: sessionId });
       executionTaskPanel.close();
       chat.forget();
