@@ -26,7 +26,13 @@ function makePng(): Buffer {
   const part = (type: string, content: string) =>
     join(numberOf(content.length), type, content, numberOf(crc32(join(type, content))));
   const data = PNG.sync.write(Object.assign(new PNG(picture), picture));
-  return join(data.subarray(0, 33), part('eXIf', CAMERA), part('tEXt', `Place\0${PLACE}`), data.subarray(33));
+  return join(
+    data.subarray(0, 33),
+    part('eXIf', CAMERA),
+    part('tEXt', `Place\0${PLACE}`),
+    data.subarray(33),
+    PLACE,
+  );
 }
 
 function makeWebp(): Buffer {

@@ -81,6 +81,8 @@ function clearPng(bytes: Buffer): ClearedPhoto {
     if ((isText || type === 'eXIf') && end + 4 <= bytes.length)
       bytes.writeUInt32BE(crc32(bytes.subarray(place + 4, end)), end);
     place = end + 4;
+    // Programs that cut pictures down have left the old ones behind the new end.
+    if (type === 'IEND') return { picture: bytes.subarray(0, place), turn };
   }
   return { picture: bytes, turn };
 }

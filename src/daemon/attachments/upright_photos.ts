@@ -5,7 +5,7 @@ import { clearPhotoData, UPRIGHT } from './photo_data';
 import { remakePicture } from './picture_process';
 
 /** A question that comes before all of its photos are upright goes then; they tell their turn, which some services heed. */
-const LONGEST_WAIT_MS = 1000;
+const LONGEST_WAIT_MS = 5000;
 
 /** By the ids of the attachments, also of those that need no turn. */
 const turned = new Map<string, Promise<void>>();

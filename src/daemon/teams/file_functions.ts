@@ -57,16 +57,22 @@ function readText(team: StoredTeam, name: string): string {
   throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
 }
 
-/** The text of a file, also of a document whose own form isn't text. */
-async function readAnyText(team: StoredTeam, name: string, signal: AbortSignal): Promise<string> {
-  if (!isDocument({ name })) return readText(team, name);
+/** The text of a file from one line on, also of a document whose own form isn't text. */
+async function readLines(
+  team: StoredTeam,
+  name: string,
+  firstLine: number,
+  signal: AbortSignal,
+): Promise<string> {
+  const readFile = () => cutLines(readText(team, name), firstLine);
+  if (!isDocument({ name })) return readFile();
   const place = findPlace(team.assetFolder, name);
   const read = () => readContained(team.assetFolder, name, MOST_BYTES);
   const document = await readOnce({ name }, `${versionOf(place)} ${place}`, read, signal);
-  if (!document) return readText(team, name);
+  if (!document) return readFile();
   const lack = lackOf(document);
   if (lack && document.text === '') throw new Refusal('failed_precondition', lack);
-  return [document.text, ...listNotes(name, document)].join('\n');
+  return [cutLines(document.text, firstLine), ...listNotes(name, document)].join('\n');
 }
 
 /** The text after one place in it has been changed. */
@@ -258,8 +264,8 @@ export const fileFunctions: readonly FileFunction[] = [
     isOffered,
     getReady,
     async run(daemon, session, input, signal) {
-      const text = await readAnyText(teamOf(daemon, session), requiredText(input, 'path'), signal);
-      return cutLines(text, optionalNumber(input, 'firstLine') ?? 1);
+      const firstLine = optionalNumber(input, 'firstLine') ?? 1;
+      return readLines(teamOf(daemon, session), requiredText(input, 'path'), firstLine, signal);
     },
   },
   {

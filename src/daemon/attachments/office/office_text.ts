@@ -98,7 +98,8 @@ export function readOffice(file: Uint8Array): DocumentText {
     if (bytes.length <= TEXT_ATTACHMENT_MAX_BYTES) return { text, pages: 1 };
     // A letter that is cut in two is left out.
     const start = new TextDecoder().decode(bytes.subarray(0, TEXT_ATTACHMENT_MAX_BYTES), { stream: true });
-    return { text: start, pages: 1, isCut: true };
+    // So is a number, which would pass for another one.
+    return { text: start.replace(/[\d.,]{1,30}$/, ''), pages: 1, isCut: true };
   } catch (error) {
     return { text: '', pages: 0, ...(error instanceof TooLarge && { isTooLarge: true }) };
   }

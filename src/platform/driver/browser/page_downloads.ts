@@ -1,22 +1,37 @@
 import type { CDPSession } from 'puppeteer-core';
 import type { DownloadNotice } from '../../../shared/api/browser_view';
 
+/** A file that can't be put into its place has failed by then; a user whom the browser asks for one takes longer. */
+const PLACING_LIMIT_MS = 1000;
+
+interface RunningDownload {
+  frameId: string;
+  name: string;
+  /** Since then all of it has come. */
+  wholeAtMs?: number;
+}
+
 /** Tells what becomes of the files that pages save. The browser itself puts them into the user's folder. */
 export async function followDownloads(
   root: CDPSession,
   tell: (frameId: string, notice: DownloadNotice) => void,
 ): Promise<void> {
-  const running = new Map<string, { frameId: string; name: string }>();
+  const running = new Map<string, RunningDownload>();
   root.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename }) => {
     running.set(guid, { frameId, name: suggestedFilename });
   });
-  root.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+  root.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes, filePath }) => {
     const download = running.get(guid);
-    if (!download || state === 'inProgress') return;
+    if (!download) return;
+    const { frameId, name, wholeAtMs = Number.POSITIVE_INFINITY } = download;
+    if (state === 'inProgress') {
+      if (receivedBytes > 0 && receivedBytes === totalBytes) download.wholeAtMs ??= performance.now();
+      return;
+    }
     running.delete(guid);
-    const { frameId, name } = download;
     if (state === 'completed') tell(frameId, { kind: 'saved', path: filePath ?? name });
-    else tell(frameId, { kind: 'unsaved', name });
+    // Whoever has closed the browser's dialog knows it.
+    else if (performance.now() - wholeAtMs < PLACING_LIMIT_MS) tell(frameId, { kind: 'unsaved', name });
   });
   await root.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
 }
