@@ -22,7 +22,7 @@ test('a conversation takes messages and stops in their order while a folder is s
   vi.unstubAllEnvs();
   const client = new DaemonClient(daemon);
   const open = () => client.call('CreateSession', { projectId: '__assistant__' });
-  const [{ sessionId }, other] = [await open(), await open()];
+  const [{ sessionId }, other, busy] = [await open(), await open(), await open()];
   /** Answers what the daemon tells first of the turn. */
   const begin = (id: unknown, userPrompt: string) =>
     client.stream('StreamChat', { sessionId: id, userPrompt, requestId: userPrompt }).next();
@@ -33,16 +33,22 @@ test('a conversation takes messages and stops in their order while a folder is s
   await client.call('GetDaemonInfo');
   const next = client.call('SteerChat', { sessionId, steerContent: 'silence' });
   await client.call('GetDaemonInfo');
+
+  const listStatuses = async (id: unknown) => {
+    const { messages } = await client.call('GetSessionHistory', { sessionId: id });
+    return listOf(messages).map((message) => recordOf(message).status);
+  };
+  await begin(busy.sessionId, 'silence');
+  const added = client.call('SteerChat', { sessionId: busy.sessionId, steerContent: '@notes.md silence' });
+  await client.call('GetDaemonInfo');
+  const stopAll = client.call('StopChat', { sessionId: busy.sessionId, requestId: 'silence' });
+  await expect.poll(() => listStatuses(busy.sessionId)).toEqual(['completed', 'canceled']);
+
   writeFileSync(awake, '');
-  await first;
+  await Promise.all([first, added, stopAll]);
+  expect(await listStatuses(busy.sessionId)).toEqual(['completed', 'canceled', 'completed', 'canceled']);
   expect([(await stop).outcome, (await next).outcome]).toEqual(['stopped', 'degraded_new_turn']);
-  const { messages } = await client.call('GetSessionHistory', { sessionId });
-  expect(listOf(messages).map((message) => recordOf(message).status)).toEqual([
-    'completed',
-    'canceled',
-    'completed',
-    'running',
-  ]);
+  expect(await listStatuses(sessionId)).toEqual(['completed', 'canceled', 'completed', 'running']);
   await daemon.stop();
   rmSync(folder, { recursive: true });
 });

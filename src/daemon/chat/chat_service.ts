@@ -173,9 +173,17 @@ export class ChatService {
     return turn;
   }
 
-  /** Stops the session's turn; a request id that names another one stops nothing. */
+  /**
+   * Stops the session's turn; a request id that names another one stops nothing. What was sent before the stop and still
+   * waits for its files is meant as well.
+   */
   stop(session: SessionRecord, requestId: string | null): Promise<boolean> {
-    return this.arrivals.follow(session, () => this.stopTurn(session, requestId));
+    const stopped = this.stopTurn(session, requestId);
+    if (!this.arrivals.waitFor(session)) return stopped;
+    return this.arrivals.follow(session, async () => {
+      const wasRunning = await stopped;
+      return (await this.stopTurn(session, wasRunning ? null : requestId)) || wasRunning;
+    });
   }
 
   private async stopTurn(session: SessionRecord, requestId: string | null): Promise<boolean> {

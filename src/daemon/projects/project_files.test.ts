@@ -18,7 +18,7 @@ const listOf = async (paths: readonly string[], query: string | null = null) => 
 test('lists hidden files that people work on last, and none with passwords or left behind by programs', async () => {
   const shown = ['a.md', 'sub/b.md', '.env.example', '.gitignore', 'sub/.keep', '.github/workflows/ci.yml'];
   const others =
-    '.env .ENV.local .env.example.local .prod.env .netrc .npmrc .pgpass .git-credentials .bash_history .Rhistory ' +
+    '.env .ENV.local .env.example.local .prod.env .netrc .npmrc .pgpass .git-credentials .ngrok.yml .id_rsa .bash_history .Rhistory ' +
     '.~lock.a.odt# ._a.md .a.md.swp .DS_Store .git/config .vscode/settings.json sub/.env sub/.env.production ' +
     `.new_${'0'.repeat(32)}`;
   expect(await listOf([...others.split(' '), ...shown])).toEqual(shown);

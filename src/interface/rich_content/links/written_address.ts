@@ -5,7 +5,7 @@ const DENSE = '\\u3005-\\u3007\\u3021-\\u9fff\\uac00-\\ud7af';
 /** Behind a Latin word such letters go on with the sentence; behind a slash or the like they name a page. */
 const NAME = `(?<=[/=?#&_-]|www\\.|_\\()[${DENSE}][^${SIGNS}\\u2019/]*`;
 const LONGEST = new RegExp(
-  `^(?:(?:https?|ftp)://|www\\.)(?:${NAME}|[^${SIGNS}${DENSE}\\u2019]|\\u2019(?=[a-z]))+`,
+  `^(?:(?:https?|ftp)://|www\\.)(?:${NAME}|[^${SIGNS}${DENSE}\\u2019]|\\u2019(?=[a-z\\u00c0-\\u024f]))+`,
   'i',
 );
 /** The same where a bracket or a quote tells its end. */
@@ -17,19 +17,28 @@ const closingOf: Partial<Record<string, string>> = {
   '«': '»',
 };
 
+/** No host has them: they begin the ending of a word, as in “example.com's”, or end a sentence. */
+const BEHIND_HOST = /['\u02bc\u200e\u200f]|:(?=\p{L})|(?![\0-\x7f\u00b7\u30fb])[\p{Po}\p{Pi}\p{Pf}]/u;
+
+/** Where the text goes on right behind the host, if it does. A log-in before that may have any sign. */
+function findHostEnd(address: string): number {
+  const [, start = '', host = ''] = /^((?:\w+:\/\/)?(?:[^/?#]*@)?)([^/?#]*)/.exec(address) ?? [];
+  const end = host.startsWith('[') ? -1 : host.search(BEHIND_HOST);
+  return end < 0 ? address.length : start.length + end;
+}
+
 /** The end of the quote or bracket that the address stands in; what opens within it belongs to it. */
 function findOuterEnd(address: string, before: string): number {
   const expected: string[] = [];
-  for (let index = 0; index < address.length; index += 1) {
+  const end = findHostEnd(address);
+  for (let index = 0; index < end; index += 1) {
     const sign = address.charAt(index);
     const closing = closingOf[sign];
     if (closing) expected.push(closing);
     else if (/[)\]}»]/.test(sign) && expected.pop() !== sign) return index;
     else if (/["']/.test(sign) && sign === before) return index;
-    // No host has one: it begins the ending of a word, as in “example.com's”.
-    else if (/['\u2019]/.test(sign) && !/[^:/][/?#]/.test(address.slice(0, index))) return index;
   }
-  return address.length;
+  return end;
 }
 
 /** The web address that a running text begins with, without what belongs to the sentence; empty when there is none. */

@@ -94,6 +94,10 @@ test.each([
     ['', 'https://a.com/it’s', ' new'],
     ['', "https://a.com/it's", ' new'],
     ['', 'https://a.com', '، ثم'],
+    ['', 'https://a.com', '؟نعم'],
+    ['', 'https://a.com', ':ssa'],
+    ['', 'https://fr.a.com/L’Équipe', ''],
+    ['', "https://ann:it's@a.com/x", ''],
     ['«', 'https://a.com/«x»', '»'],
     ['»', 'https://a.com', '«'],
   ].map(([before, address, after]) => [
