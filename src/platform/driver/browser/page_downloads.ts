@@ -1,14 +1,17 @@
 import type { CDPSession } from 'puppeteer-core';
 import type { DownloadNotice } from '../../../shared/api/browser_view';
 
-/** A file that can't be put into its place has failed by then; a user whom the browser asks for one takes longer. */
-const PLACING_LIMIT_MS = 1000;
+/**
+ * The browser tells that it goes on right before a file can't be put into its place. While it asks the user for one it
+ * tells nothing, and nobody cancels that so soon.
+ */
+const PLACING_LIMIT_MS = 250;
 
 interface RunningDownload {
   frameId: string;
   name: string;
-  /** Since then all of it has come. */
-  wholeAtMs?: number;
+  /** When the browser last told of it, once all of it has come. */
+  toldAtMs?: number;
 }
 
 /** Tells what becomes of the files that pages save. The browser itself puts them into the user's folder. */
@@ -23,15 +26,15 @@ export async function followDownloads(
   root.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes, filePath }) => {
     const download = running.get(guid);
     if (!download) return;
-    const { frameId, name, wholeAtMs = Number.POSITIVE_INFINITY } = download;
+    const { frameId, name, toldAtMs = Number.POSITIVE_INFINITY } = download;
     if (state === 'inProgress') {
-      if (receivedBytes > 0 && receivedBytes === totalBytes) download.wholeAtMs ??= performance.now();
+      if (receivedBytes > 0 && receivedBytes === totalBytes) download.toldAtMs = performance.now();
       return;
     }
     running.delete(guid);
     if (state === 'completed') tell(frameId, { kind: 'saved', path: filePath ?? name });
     // Whoever has closed the browser's dialog knows it.
-    else if (performance.now() - wholeAtMs < PLACING_LIMIT_MS) tell(frameId, { kind: 'unsaved', name });
+    else if (performance.now() - toldAtMs < PLACING_LIMIT_MS) tell(frameId, { kind: 'unsaved', name });
   });
   await root.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
 }
