@@ -15,10 +15,11 @@ const closingOf: Partial<Record<string, string>> = {
   '[': ']',
   '{': '}',
   '«': '»',
+  '‹': '›',
 };
 
 /** No host has them: they begin the ending of a word, as in “example.com's”, or end a sentence. */
-const BEHIND_HOST = /['\u02bc\u200e\u200f]|:(?=\p{L})|(?![\0-\x7f\u00b7\u30fb])[\p{Po}\p{Pi}\p{Pf}]/u;
+const BEHIND_HOST = /['\u02bc\u200e\u200f]|:(?=\p{L})|(?![\0-\x7f\u00b7\u30fb])[\p{Pd}\p{Po}\p{Pi}\p{Pf}]/u;
 
 /** Where the text goes on right behind the host, if it does. A log-in before that may have any sign. */
 function findHostEnd(address: string): number {
@@ -35,8 +36,10 @@ function findOuterEnd(address: string, before: string): number {
     const sign = address.charAt(index);
     const closing = closingOf[sign];
     if (closing) expected.push(closing);
-    else if (/[)\]}»]/.test(sign) && expected.pop() !== sign) return index;
-    else if (/["']/.test(sign) && sign === before) return index;
+    else if (/[)\]}»›]/.test(sign) && expected.pop() !== sign) return index;
+    else if (sign === '"' && sign === before) return index;
+    // Before a letter it stands within a word, as in “l'équipe”.
+    else if (sign === "'" && sign === before && !/\p{L}/u.test(address.charAt(index + 1))) return index;
   }
   return end;
 }
@@ -49,5 +52,5 @@ export function readWrittenAddress(text: string, before = ''): string {
   const [longest = ''] = LONGEST.exec(text) ?? [];
   return longest
     .slice(0, findOuterEnd(longest, before))
-    .replace(/[.,:;!?([{«\u060c\u061b\u061f\u06d4\u0964]+$/, '');
+    .replace(/(?:[.,:;!?([{]|(?![\0-\x7f])[\p{Pd}\p{Po}\p{Pi}])+$/u, '');
 }
