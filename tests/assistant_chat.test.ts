@@ -1,9 +1,19 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { byId, eventually, pastePicture } from './harness';
+
+async function openAssistant(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    localStorage.setItem('tessarin-locale', 'en-US');
+    location.hash = '#assistant';
+  });
+  await page.reload();
+  await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
+}
 
 it('holds a conversation with the assistant and finds it again', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));
@@ -20,12 +30,7 @@ it('holds a conversation with the assistant and finds it again', async () => {
   /** Waits for the running turn to end. */
   const settled = () => page.waitForSelector(byId('assistant-stop-button'), { hidden: true });
   try {
-    await page.evaluate(() => {
-      localStorage.setItem('tessarin-locale', 'en-US');
-      location.hash = '#assistant';
-    });
-    await page.reload();
-    await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
+    await openAssistant(page);
 
     // Seen from inside the page: on a busy machine the answer may be whole before anyone outside looks.
     await page.evaluate((selector) => {
@@ -83,12 +88,7 @@ it('has no picture of a cleared conversation in the next message', async () => {
   const field = byId('assistant-textarea');
   const countPictures = () => page.$$eval('[data-message-role="user"] img', ({ length }) => length);
   try {
-    await page.evaluate(() => {
-      localStorage.setItem('tessarin-locale', 'en-US');
-      location.hash = '#assistant';
-    });
-    await page.reload();
-    await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
+    await openAssistant(page);
     const send = async () => {
       await page.waitForSelector(`${byId('assistant-send-button')}:enabled`);
       await page.click(byId('assistant-send-button'));

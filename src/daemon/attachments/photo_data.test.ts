@@ -46,7 +46,9 @@ test.each([
   ['PNG', makePng, (file: Buffer) => PNG.sync.read(file)],
   ['WebP', makeWebp, (file: Buffer) => (file.includes('pixels') ? picture : null)],
 ])('a %s file says no more than its picture and the turn', (_, make, read) => {
-  const cleared = clearPhotoData(make());
+  const file = make();
+  for (const end of file.keys()) clearPhotoData(Buffer.from(file.subarray(0, end)));
+  const cleared = clearPhotoData(file);
   expect(cleared.turn).toBe(6);
   expect(clearPhotoData(Buffer.from(cleared.picture)).turn).toBe(6);
   expect(cleared.picture.includes('48.13')).toBe(false);

@@ -76,8 +76,11 @@ function clearPng(bytes: Buffer): ClearedPhoto {
     const content = bytes.subarray(place + 8, end);
     const isText = ['tEXt', 'zTXt', 'iTXt'].includes(type);
     if (type === 'eXIf') turn = keepTurn(content);
-    // A kind that no program knows.
-    if (isText) bytes.fill(0, place + 8, end).write('noTe', place + 4);
+    if (isText) {
+      content.fill(0);
+      // A kind that no program knows.
+      bytes.write('noTe', place + 4);
+    }
     if ((isText || type === 'eXIf') && end + 4 <= bytes.length)
       bytes.writeUInt32BE(crc32(bytes.subarray(place + 4, end)), end);
     place = end + 4;

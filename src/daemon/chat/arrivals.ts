@@ -11,10 +11,10 @@ export class Arrivals {
     return folders ? this.note(sessionId, Promise.all([earlier, folders])) : earlier;
   }
 
-  /** Where it has to wait itself, what comes after it waits for its end. */
-  follow<Result>(session: SessionRecord, act: () => Promise<Result>): Promise<Result> {
+  /** Acts after what waits now, and has what comes later wait for that; undefined where nothing waits. */
+  follow<Result>(session: SessionRecord, act: () => Promise<Result>): Promise<Result> | undefined {
     const earlier = this.waitFor(session);
-    return earlier ? this.note(session.sessionId, earlier.then(act)) : act();
+    return earlier && this.note(session.sessionId, earlier.then(act));
   }
 
   private note<Result>(sessionId: string, arrival: Promise<Result>): Promise<Result> {

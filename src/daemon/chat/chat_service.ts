@@ -179,11 +179,11 @@ export class ChatService {
    */
   stop(session: SessionRecord, requestId: string | null): Promise<boolean> {
     const stopped = this.stopTurn(session, requestId);
-    if (!this.arrivals.waitFor(session)) return stopped;
-    return this.arrivals.follow(session, async () => {
+    const stopWaiting = async () => {
       const wasRunning = await stopped;
       return (await this.stopTurn(session, wasRunning ? null : requestId)) || wasRunning;
-    });
+    };
+    return this.arrivals.follow(session, stopWaiting) ?? stopped;
   }
 
   private async stopTurn(session: SessionRecord, requestId: string | null): Promise<boolean> {
