@@ -33,3 +33,9 @@ test('takes over once what an earlier version has noted, and leaves it there but
   expect(readFileSync(earlier, 'utf8')).not.toContain('deleted');
   expect(timesIn(open())).toEqual([4, 3, 2, 1]);
 });
+
+test('counts all that has come, of which the latest are kept', () => {
+  const events = new ConnectorEvents(mkdtempSync(join(tmpdir(), 'events-')), '');
+  for (let count = 1; count <= 103; count += 1) events.add('busy', { id: String(count), createdAtMs: count });
+  expect([events.list('busy').length, events.count('busy'), events.count('quiet')]).toEqual([100, 103, 0]);
+});

@@ -11,6 +11,9 @@ const KEPT_EVENTS = 100;
 const ASIDE_ENDING = '.aside.json';
 const isAside = (name: string): boolean => name.endsWith(ASIDE_ENDING);
 
+/** Entries are numbered from 1 on. */
+const numberOf = (name = '0'): number => Number.parseInt(name, 10);
+
 /** The latest entries: of those that nobody was to read a tenth, or as many as the others leave room for. */
 function newest(names: readonly string[], most: number): readonly string[] {
   if (names.length <= most) return names;
@@ -36,14 +39,15 @@ export class ConnectorEvents {
     });
   }
 
+  /** Also of those that are no longer kept. */
   count(connectorId: string): number {
-    return this.namesOf(connectorId).length;
+    return numberOf(this.namesOf(connectorId).at(-1));
   }
 
   /** Answers how the entry is told anew. */
   add(connectorId: string, event: ConnectorEvent, isForNobody = false): (event: ConnectorEvent) => void {
     const names = this.namesOf(connectorId);
-    const number = Number.parseInt(names.at(-1) ?? '0', 10) + 1;
+    const number = numberOf(names.at(-1)) + 1;
     const name = `${String(number).padStart(12, '0')}${isForNobody ? ASIDE_ENDING : '.json'}`;
     const path = this.pathOf(connectorId, name);
     replaceFile(path, JSON.stringify(event));

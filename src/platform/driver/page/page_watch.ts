@@ -126,7 +126,7 @@ export function nameKey({ key, code, keyCode }: Pick<PageEvent, 'key' | 'code' |
   if (keyCode === 109 || keyCode === 189) return '-';
   // Letters have these, also where the key writes one of another alphabet.
   if (keyCode >= 65 && keyCode <= 90) return String.fromCharCode(keyCode).toLowerCase();
-  return (/^[0-9+-]$/.test(key) ? key : code.replace('Digit', '')).toLowerCase();
+  return (/^[0-9+,-]$/.test(key) ? key : code.replace('Digit', '')).toLowerCase();
 }
 
 /**
