@@ -6,6 +6,7 @@ import { Refusal, toRefusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import { JsonFile } from '../state/json_file';
 import { answerJson, readBody } from '../wire/json_http';
+import { readPayload } from './webhook_payload';
 
 const MAX_BYTES = 1024 * 1024;
 /** Below those that a system hands out to whoever asks for any, so that a remembered one stays free. */
@@ -20,18 +21,6 @@ interface StoredPort {
 
 const isPort = (value: unknown): value is StoredPort => isRecord(value) && typeof value.port === 'number';
 const choosePort = (): StoredPort => ({ port: randomInt(FIRST_PORT, FIRST_PORT + PORTS) });
-
-/** Whatever comes: JSON, the fields of a form, or a text, which some programs call a form as well. */
-function readPayload(body: Buffer, contentType = ''): unknown {
-  const text = body.toString('utf8');
-  if (text === '') return {};
-  try {
-    return JSON.parse(text);
-  } catch {
-    const isForm = contentType.startsWith('application/x-www-form-urlencoded') && /^[^\s=]+=\S*$/.test(text);
-    return isForm ? Object.fromEntries(new URLSearchParams(text)) : text;
-  }
-}
 
 /**
  * Takes what programs on this computer send to connectors, at an address that outlives the daemon. It has a port of its
@@ -97,11 +86,12 @@ export class WebhookServer {
   }
 
   private async serve(request: IncomingMessage): Promise<void> {
-    const [, connectorId = '', secret = '', path = ''] =
-      /^\/webhooks\/([^/?]+)\/([^/?]+)(\/[^?]*)?(?:\?|$)/.exec(request.url ?? '') ?? [];
+    const [, connectorId = '', secret = '', path = '', query] =
+      /^\/webhooks\/([^/?]+)\/([^/?]+)(\/[^?]*)?(?:\?(.*))?$/.exec(request.url ?? '') ?? [];
     const receive = this.findReceiver(connectorId, secret, path);
     if (request.method !== 'POST')
       throw new Refusal('unimplemented', { zh: '这里只接收 POST 请求。', en: 'Only POST is taken here.' });
-    receive(readPayload(await readBody(request, MAX_BYTES), request.headers['content-type']));
+    const body = await readBody(request, MAX_BYTES);
+    receive(await readPayload(body, request.headers['content-type'], query));
   }
 }
