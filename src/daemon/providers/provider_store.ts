@@ -71,6 +71,13 @@ export const awaitsModels = (provider: StoredProvider): boolean =>
 const hideLogin = <Entry extends { baseUrl?: string }>(entry: Entry): Entry =>
   entry.baseUrl ? { ...entry, baseUrl: withoutLogin(entry.baseUrl) } : entry;
 
+/** A key goes with its last account: who has removed that wants nobody to use it any longer. */
+function withoutForsakenKey(provider: StoredProvider): StoredProvider {
+  const { key, accounts = [] } = provider;
+  const isNeeded = accounts.length === 0 || accounts.some((account) => !account.key || account.key === key);
+  return isNeeded || !key ? provider : { ...provider, key: undefined };
+}
+
 /** The configured providers, in the file where the client keeps them too while no daemon runs. */
 export class ProviderStore {
   private readonly path: string;
@@ -87,8 +94,7 @@ export class ProviderStore {
   }
 
   list(): StoredProvider[] {
-    const { providers } = this.readConfig();
-    return listOf(providers).filter(isProvider).map(readProvider).map(hideLogin);
+    return this.readStored().map(withoutForsakenKey).map(hideLogin);
   }
 
   find(name: string): StoredProvider | undefined {
@@ -158,6 +164,16 @@ export class ProviderStore {
     this.replace(this.list().filter((provider) => provider.name !== name));
   }
 
+  /** Earlier versions have left them in the file. */
+  dropForsakenKeys(): void {
+    if (this.readStored().some((provider) => withoutForsakenKey(provider) !== provider))
+      this.replace(this.list());
+  }
+
+  private readStored(): StoredProvider[] {
+    return listOf(this.readConfig().providers).filter(isProvider).map(readProvider);
+  }
+
   private readConfig(): JsonRecord {
     let text: string;
     try {
@@ -217,27 +233,30 @@ function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<StoredProvi
 }
 
 /** The key with which a provider's service is asked for its models. */
-export const anyKeyOf = ({ key, accounts }: StoredProvider): string | undefined =>
-  key ?? accounts?.find((account) => account.key)?.key;
+export function anyKeyOf({ key, accounts = [] }: StoredProvider): string | undefined {
+  if (accounts.length === 0) return key;
+  const keys = accounts.filter(({ enabled }) => enabled !== false).map((account) => account.key || key);
+  return keys.find((own) => own === key) ?? keys.find(Boolean);
+}
 
 /** Clients see masks in place of keys and may send them back. */
 const isKey = (key: string | undefined): key is string =>
   Boolean(key?.trim()) && !/[•●]|\*{3}/.test(key ?? '');
 
 function withStoredKeys(provider: StoredProvider, stored: StoredProvider | undefined): StoredProvider {
+  const isNew = isKey(provider.key) && provider.key !== stored?.key;
   // The only account of a provider gets its new key by the provider's own.
   const renewed =
-    stored?.accounts?.length === 1 && isKey(provider.key) && provider.key !== stored.key
-      ? provider.key
-      : undefined;
+    isNew && [stored, provider].some((known) => known?.accounts?.length === 1) ? provider.key : undefined;
   const keepKey = (account: ProviderAccountInput): ProviderAccountInput => {
     const earlier = stored?.accounts?.find(({ accountId }) => accountId === account.accountId);
-    const isNew = isKey(account.key) && account.key !== earlier?.key;
-    return { ...account, key: isNew ? account.key : ((earlier && renewed) ?? earlier?.key) };
+    const hasNewKey = isKey(account.key) && account.key !== earlier?.key;
+    return { ...account, key: hasNewKey ? account.key : ((earlier && renewed) ?? earlier?.key) };
   };
-  return {
+  const hasLostAccounts = provider.accounts?.length === 0 && Boolean(stored?.accounts?.length);
+  return withoutForsakenKey({
     ...provider,
-    key: isKey(provider.key) ? provider.key : stored?.key,
+    key: isNew ? provider.key : hasLostAccounts ? undefined : stored?.key,
     ...(provider.accounts && { accounts: provider.accounts.map(keepKey) }),
-  };
+  });
 }

@@ -139,6 +139,7 @@ export class Daemon {
       new ModelWindows((guess) => this.settings.usualWindowTokens(guess)),
     );
     followUp(() => awaitFirstModels(this));
+    followUp(() => this.providers.dropForsakenKeys());
     this.awaitedModels = new AwaitedModels(this.providers, () => this.projectEvents.tellOfModels());
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);

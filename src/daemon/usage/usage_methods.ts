@@ -210,7 +210,14 @@ export const usageMethods: MethodTable<Parts> = {
     const hours = groupBy(selectCalls(daemon.usage.all, query), ({ timestampUnixMs }) =>
       String(startOfHour(timestampUnixMs)),
     );
-    const points = hours.map(([hour, calls]) => ({ hourUnixMs: Number(hour), tokenTotal: tokensIn(calls) }));
+    const points = hours.map(([hour, calls]) => ({
+      hourUnixMs: Number(hour),
+      tokenTotal: tokensIn(calls),
+      byModel: groupBy(calls, ({ modelId }) => modelId).map(([modelId, own]) => ({
+        modelId,
+        tokenTotal: tokensIn(own),
+      })),
+    }));
     return { points: points.sort((left, right) => left.hourUnixMs - right.hourUnixMs), ...describeReport() };
   },
 

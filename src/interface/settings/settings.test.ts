@@ -251,6 +251,9 @@ it('clears caches and drafts, but nothing that the user has arranged', () => {
     'tessarin.space.agent-groups.v1:s1': '[]',
     'tessarin.space.agent-ungrouped-order.v1:s1': '[]',
     'tessarin.work.team_board_layout.v1:local': '{}',
+    'tessarin.last_used_model_choice': '{}',
+    'tessarin.project.model_choice.p1': '{}',
+    'tessarin.assistant_model_choice': '{}',
   };
   const storage: Storage = Object.assign(
     Object.create({ removeItem: (key: string) => delete storage[key] }),

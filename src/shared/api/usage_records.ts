@@ -56,10 +56,17 @@ export interface UsageOverview extends UsageAnswer, CacheUsage {
   feedbackTotal?: number;
 }
 
+export interface ModelShare {
+  modelId: string;
+  tokenTotal: number;
+}
+
 export interface UsagePoint {
   /** The start of the hour. */
   hourUnixMs: number;
   tokenTotal: number;
+  /** The tokens of each model, where the daemon tells them. */
+  byModel?: ModelShare[];
 }
 
 export interface UsageTimeseries extends UsageAnswer {

@@ -54,6 +54,20 @@ test('takes the latest calls as they are and divides the rest of the hour as all
   expect(barsOf('1h', { points })[11]?.total).toBe(40);
 });
 
+test('shows the models of each hour where the daemon tells them', () => {
+  const calls = [{ id: 'c1', modelId: 'small', tokenTotal: 20, timestampUnixMs: now - 1 }];
+  const byModel = [{ modelId: 'small', tokenTotal: 70 }];
+  const points = [
+    { hourUnixMs: thisHour - 48 * HOUR_MS, tokenTotal: 5, byModel: [{ modelId: 'large', tokenTotal: 5 }] },
+    { hourUnixMs: thisHour, tokenTotal: 70, byModel },
+  ];
+  const used = barsOf('30d', { recentCalls: calls, points }).filter(({ total }) => total > 0);
+  expect(used.map(({ segments }) => segments)).toEqual([
+    [{ modelId: 'large', tokens: 5, colorIndex: 0 }],
+    [{ modelId: 'small', tokens: 70, colorIndex: 1 }],
+  ]);
+});
+
 test('shows all time from the first record on', () => {
   const points = [{ hourUnixMs: thisHour - 72 * HOUR_MS, tokenTotal: 5 }];
   expect(barsOf('all', { points }).map(({ total }) => total)).toEqual([5, 0, 0, 0]);

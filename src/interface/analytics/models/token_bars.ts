@@ -106,7 +106,7 @@ function endOfBar(start: number, barMs: number): number {
 
 /**
  * The tokens of each stretch of time by model. The latest calls tell them exactly; what the hourly records know
- * beyond these is divided among the models as the whole period is.
+ * beyond these is told by model, or else divided among the models as the whole period is.
  */
 export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
   const { range, ranking, recentCalls, points, legend } = input;
@@ -121,19 +121,31 @@ export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
   const callsWithin = (start: number, end: number) =>
     recentCalls.filter(({ timestampUnixMs = 0 }) => timestampUnixMs >= start && timestampUnixMs < end);
   const tokensOf = ({ tokenTotal = 0 }: RecentModelCall) => Math.max(0, tokenTotal);
-  const recordedWithin = (start: number, end: number) =>
-    sum(
-      points.map(({ hourUnixMs, tokenTotal }) => (hourUnixMs >= start && hourUnixMs < end ? tokenTotal : 0)),
-    );
+  const nameOf = ({ modelId }: RecentModelCall) => modelId || '—';
 
   /** The tokens of a bar that only the hourly records know of, and none of its calls tells. */
-  function unattributedWithin(start: number, end: number): number {
+  function unattributedWithin(start: number, end: number): [modelId: string, tokens: number][] {
     const isWithinHour = barMs < HOUR_MS;
     // The first bar may begin within an hour.
     const from = startOfHour(start);
     const to = isWithinHour ? from + HOUR_MS : end;
-    const unattributed = recordedWithin(from, to) - sum(callsWithin(from, to).map(tokensOf));
-    return Math.max(0, unattributed) * (isWithinHour ? (end - start) / HOUR_MS : 1);
+    const part = isWithinHour ? (end - start) / HOUR_MS : 1;
+    const calls = callsWithin(from, to);
+    const recorded = points.filter(({ hourUnixMs }) => hourUnixMs >= from && hourUnixMs < to);
+    const told = new Map<string, number>();
+    for (const { modelId, tokenTotal } of recorded.flatMap(({ byModel = [] }) => byModel))
+      told.set(modelId, (told.get(modelId) ?? 0) + tokenTotal);
+    if (told.size > 0) {
+      return [...told].map(([modelId, tokens]) => {
+        const listed = calls.filter((call) => nameOf(call) === (modelId || '—')).map(tokensOf);
+        return [modelId || '—', Math.max(0, tokens - sum(listed)) * part];
+      });
+    }
+    const rest = sum(recorded.map(({ tokenTotal }) => tokenTotal)) - sum(calls.map(tokensOf));
+    return [...shares].map(([modelId, share]) => [
+      modelId,
+      (Math.max(0, rest) * part * share) / sharedTokens,
+    ]);
   }
 
   const bars: TokenBar[] = [];
@@ -141,11 +153,8 @@ export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
     end = Math.min(endOfBar(start, barMs), toUnixMs);
     const tokens = new Map<string, number>();
     const add = (modelId: string, count: number) => tokens.set(modelId, (tokens.get(modelId) ?? 0) + count);
-    for (const call of callsWithin(start, end)) add(call.modelId || '—', tokensOf(call));
-    const unattributed = sharedTokens > 0 ? unattributedWithin(start, end) : 0;
-    if (unattributed > 0) {
-      for (const [modelId, share] of shares) add(modelId, (unattributed * share) / sharedTokens);
-    }
+    for (const call of callsWithin(start, end)) add(nameOf(call), tokensOf(call));
+    for (const [modelId, count] of unattributedWithin(start, end)) add(modelId, count);
     const segments = [...tokens]
       .filter(([, count]) => count > 0)
       .map(([modelId, count]) => ({ modelId, tokens: count, colorIndex: colors.get(modelId) ?? 0 }))

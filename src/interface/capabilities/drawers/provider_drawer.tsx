@@ -167,7 +167,9 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
       }
       footer={
         <SaveButtons
-          saveLabel={t(isOwnProvider(provider) ? 'common.save' : 'detailConfig.saveAndActivate')}
+          saveLabel={t(
+            isOwnProvider(provider) || !isEnabled ? 'common.save' : 'detailConfig.saveAndActivate',
+          )}
           cancelLabel={t('common.cancel')}
           isSaving={isSaving}
           error={saveError}

@@ -7,6 +7,7 @@ import type {
   ContextItem,
   ExecutionUsage,
   MemoryUsage,
+  ModelShare,
   ModelUsageRow,
   RecentModelCall,
   RecentSkillCall,
@@ -98,9 +99,16 @@ export const usageOverview = record<UsageOverview>({
   ),
 });
 
+const modelShare = record<ModelShare>({ modelId: name, tokenTotal: count });
 export const usageTimeseries = record<UsageTimeseries>({
   ...answerMembers,
-  points: required(list(record<UsagePoint>({ hourUnixMs: count, tokenTotal: count }), 'hourUnixMs'), []),
+  points: required(
+    list(
+      record<UsagePoint>({ hourUnixMs: count, tokenTotal: count, byModel: list(modelShare) }),
+      'hourUnixMs',
+    ),
+    [],
+  ),
 });
 
 const usedModel = {
