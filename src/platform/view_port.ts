@@ -38,6 +38,9 @@ export interface ViewDownload {
   readonly ended: Promise<ViewDownloadEnd>;
 }
 
+/** What a page lets its user choose. */
+export type FileChoice = 'file' | 'files' | 'folder';
+
 /** A page asks for files. */
 export interface ViewFileChooser {
   choose(files: string[]): Promise<void>;
@@ -217,6 +220,8 @@ export interface ViewsPort {
   setLoginRule(rule: (challenge: LoginChallenge) => LoginCredentials | undefined): void;
   /** No view reaches this port of the own computer. */
   protectPort(port: number): void;
+  /** The names of the files for which the user still waits. They end with the application. */
+  listDownloads(): string[];
   /** Answers the address from which the window's page reads what its view looks like; see `BrowserViewNotice`. */
   openPicture(window: WindowPort, display: BrowserViewDisplay): Promise<string>;
   /** Hands on what the user does to the picture. */

@@ -202,7 +202,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
       if (requestedAtMs === undefined) return !isAtWork && !isAnswering() && unsavedWork.isUserAway(open);
       if ((application || pages) && (await unsavedWork.isWriting(open, requestedAtMs))) return false;
       const endsWork = daemon === true && isAtWork;
-      if (application) return unsavedWork.mayClose(open, endsWork);
+      if (application) return unsavedWork.mayClose(open, endsWork, views.listDownloads());
       if (pages) return unsavedWork.mayReload(open, endsWork);
       return !endsWork || unsavedWork.mayEndWork(open);
     },
@@ -327,7 +327,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
   /** Answers whether the application ends, which its user may have to say first. */
   async function endApplication(hasWork = async () => false): Promise<boolean> {
     leaving ??= hasWork()
-      .then((endsWork) => unsavedWork.mayClose(listWindows(), endsWork))
+      .then((endsWork) => unsavedWork.mayClose(listWindows(), endsWork, views.listDownloads()))
       .finally(() => {
         leaving = undefined;
       });

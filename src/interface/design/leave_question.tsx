@@ -75,31 +75,42 @@ export function UnsavedWorkDialog() {
   const asked = useStore(unsavedWork.question);
   const last = useRef(asked);
   if (asked) last.current = asked;
-  const { names = [], endsWork = false } = last.current ?? {};
-  const words =
-    names.length > 0
-      ? {
-          title: t('settings.space.unsavedProviderTitle'),
-          question: inLocale({
-            zh: '以下内容尚未保存，离开后将丢失：',
-            en: 'This isn’t saved and will be lost if you leave:',
-          }),
-          action: t('settings.space.unsavedProviderDiscard'),
-          dismissal: t('settings.space.unsavedProviderStay'),
-        }
-      : {
-          title: inLocale({ zh: '智能体仍在工作', en: 'Agents are still at work' }),
-          question: inLocale({
-            zh: '现在结束会中断它们正在做的事。',
-            en: 'Ending now cuts off what they are doing.',
-          }),
-          action: inLocale({ zh: '仍要结束', en: 'End anyway' }),
-          dismissal: inLocale({ zh: '让它们继续', en: 'Let them finish' }),
-        };
+  const { names = [], endsWork = false, areDownloads = false } = last.current ?? {};
+  const words = () => {
+    if (areDownloads)
+      return {
+        title: inLocale({ zh: '仍有文件在下载', en: 'Files are still being downloaded' }),
+        question: inLocale({
+          zh: '现在结束，以下文件不会保存：',
+          en: 'If you end now, these won’t be saved:',
+        }),
+        action: inLocale({ zh: '仍要结束', en: 'End anyway' }),
+        dismissal: inLocale({ zh: '继续下载', en: 'Go on downloading' }),
+      };
+    if (names.length > 0)
+      return {
+        title: t('settings.space.unsavedProviderTitle'),
+        question: inLocale({
+          zh: '以下内容尚未保存，离开后将丢失：',
+          en: 'This isn’t saved and will be lost if you leave:',
+        }),
+        action: t('settings.space.unsavedProviderDiscard'),
+        dismissal: t('settings.space.unsavedProviderStay'),
+      };
+    return {
+      title: inLocale({ zh: '智能体仍在工作', en: 'Agents are still at work' }),
+      question: inLocale({
+        zh: '现在结束会中断它们正在做的事。',
+        en: 'Ending now cuts off what they are doing.',
+      }),
+      action: inLocale({ zh: '仍要结束', en: 'End anyway' }),
+      dismissal: inLocale({ zh: '让它们继续', en: 'Let them finish' }),
+    };
+  };
   return (
     <ConfirmDialog
       open={asked !== null}
-      {...words}
+      {...words()}
       testids={{ dialog: 'unsaved-work', confirm: 'btn-discard-work', cancel: 'btn-keep-work' }}
       onConfirm={() => asked?.answer(true)}
       onClose={() => asked?.answer(false)}

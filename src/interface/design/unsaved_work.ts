@@ -15,6 +15,8 @@ export interface UnsavedWorkQuestion {
   names: readonly string[];
   /** Agents are at work, which would end. */
   endsWork: boolean;
+  /** The names are those of files that still come from the web. */
+  areDownloads: boolean;
   answer(isLeaving: boolean): void;
 }
 
@@ -29,12 +31,13 @@ export function createUnsavedWork() {
   }
 
   /** Answers whether the user lets it go. Who asks later takes the place of who asked before. */
-  function ask(names: readonly string[], endsWork = false): Promise<boolean> {
+  function ask(names: readonly string[], endsWork = false, areDownloads = false): Promise<boolean> {
     question.get()?.answer(false);
     return new Promise((resolve) => {
       const asked: UnsavedWorkQuestion = {
         names,
         endsWork,
+        areDownloads,
         answer(isLeaving) {
           if (question.get() === asked) question.set(null);
           resolve(isLeaving);

@@ -34,8 +34,9 @@ export function answerLeavingQuestions(surroundings: LeavingQuestionsSurrounding
     () => {
       for (const use of USES) page.removeEventListener(use, noteUse, true);
     },
-    onLeavingQuestion(({ id, lost, endsWork }) => {
-      if (lost) unsaved.ask(lost, endsWork).then((mayLeave) => answerLeavingQuestion({ id, mayLeave }));
+    onLeavingQuestion(({ id, lost, endsWork, areDownloads }) => {
+      if (lost)
+        unsaved.ask(lost, endsWork, areDownloads).then((mayLeave) => answerLeavingQuestion({ id, mayLeave }));
       else {
         const now = performance.now();
         answerLeavingQuestion({

@@ -54,10 +54,14 @@ export function createDesktopPlatform(start: DesktopStart): Platform {
     byteServer,
     hiddenPage,
     runMenuKeys: (keys, window) => windows.runKeys(keys, window),
-    async chooseFiles(isMultiple) {
+    async chooseFiles(kind) {
       if (isWindowless) throw noDialog();
-      const properties = isMultiple ? (['openFile', 'multiSelections'] as const) : (['openFile'] as const);
-      const request = { properties: [...properties] };
+      const properties = {
+        file: ['openFile'],
+        files: ['openFile', 'multiSelections'],
+        folder: ['openDirectory'],
+      } as const;
+      const request = { properties: [...properties[kind]] };
       return (await showSystemOpenDialog(request, (field) => windows.chooseFiles(field))).filePaths;
     },
     getDownloadsFolder: () => app.getPath('downloads'),

@@ -177,6 +177,7 @@ export class FakeViews implements ViewsPort {
 
   setLoginRule(): void {}
   protectPort(): void {}
+  listDownloads = () => [];
   openPicture = async () => 'http://picture';
   sendInput(_window: WindowPort, input: BrowserViewInput): void {
     this.inputs.push(input);

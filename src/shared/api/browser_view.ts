@@ -65,6 +65,8 @@ export interface BrowserViewDialog {
 
 /** What has become of a file that the user wanted. */
 export type DownloadNotice =
+  /** It takes a while. */
+  | { kind: 'saving'; name: string }
   /** It lies there now. */
   | { kind: 'saved'; path: string }
   /** It has not come whole. */

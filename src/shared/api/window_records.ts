@@ -70,6 +70,8 @@ export interface LeavingQuestion {
   id: number;
   /** The unsaved work in all windows, by name; absent while the host still finds that out. */
   lost?: string[];
+  /** It is nothing but files that still come from the web. */
+  areDownloads?: boolean;
   /** The daemon ends, too, and agents are at work. */
   endsWork?: boolean;
 }

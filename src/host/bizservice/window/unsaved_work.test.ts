@@ -75,6 +75,16 @@ it('asks in a main window that answers before agents are cut off', async () => {
   expect(await silentEnding).toBe(true);
 });
 
+it('names the files that would not come to their end', async () => {
+  const unsavedWork = new UnsavedWork();
+  const { window, binding } = openWindow(unsavedWork, []);
+  binding.inAppBrowser = createTestBrowser().browser;
+  const ending = unsavedWork.mayClose([binding], false, ['film.zip']);
+  await expect.poll(() => newestQuestion(window)).toMatchObject({ lost: ['film.zip'], areDownloads: true });
+  unsavedWork.takeAnswer({ id: newestQuestion(window)?.id, mayLeave: false });
+  expect(await ending).toBe(false);
+});
+
 it('waits only a moment for a page that has no answer', async () => {
   const unsavedWork = new UnsavedWork();
   const { binding } = openWindow(unsavedWork);

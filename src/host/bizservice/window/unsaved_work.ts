@@ -40,13 +40,18 @@ export class UnsavedWork {
     return this.mayLeave(bindings, async (binding) => (await this.findLost(binding)).names, endsWork);
   }
 
-  async mayClose(bindings: readonly WindowBinding[], endsWork = false): Promise<boolean> {
+  /** Files that are on their way end only with the whole application. */
+  async mayClose(
+    bindings: readonly WindowBinding[],
+    endsWork = false,
+    downloads: readonly string[] = [],
+  ): Promise<boolean> {
     const findNames = async (binding: WindowBinding) => {
       const pages = binding.inAppBrowser?.listUnsavedPages() ?? [];
       const [{ names }, addresses] = await Promise.all([this.findLost(binding), pages]);
       return [...names, ...addresses];
     };
-    return this.mayLeave(bindings, findNames, endsWork);
+    return this.mayLeave(bindings, findNames, endsWork, downloads);
   }
 
   /** The windows and their pages go on. */
@@ -85,13 +90,14 @@ export class UnsavedWork {
     bindings: readonly WindowBinding[],
     findNames: (binding: WindowBinding) => Promise<string[]>,
     endsWork: boolean,
+    downloads: readonly string[] = [],
   ): Promise<boolean> {
     const lost = await Promise.all(
       bindings.map(async (binding) => ({ binding, names: await findNames(binding) })),
     );
     const holders = lost.filter(({ names }) => names.length > 0);
-    if (holders.length === 0 && !endsWork) return true;
-    // Agents are a matter for the main windows, as long as there is one.
+    if (holders.length === 0 && !endsWork && downloads.length === 0) return true;
+    // Agents and files are a matter for the main windows, as long as there is one.
     const mainWindows = lost.filter(({ binding }) => binding.inAppBrowser);
     const askable = [holders, mainWindows, lost].find(({ length }) => length > 0) ?? [];
     const holder = askable.find(({ binding }) => binding.window.isFocused) ?? askable[0];
@@ -102,8 +108,9 @@ export class UnsavedWork {
     window.focus();
     const canAsk = await this.waitForPage(holder.binding);
     if (holders.length === 0 && !canAsk) return true;
-    const names = [...new Set(holders.flatMap((each) => each.names))];
-    const answer = await this.ask(holder.binding, { lost: names, endsWork });
+    const names = [...new Set([...holders.flatMap((each) => each.names), ...downloads])];
+    const areDownloads = holders.length === 0 && downloads.length > 0;
+    const answer = await this.ask(holder.binding, { lost: names, endsWork, areDownloads });
     return answer?.mayLeave !== false;
   }
 

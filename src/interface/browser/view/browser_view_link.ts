@@ -111,6 +111,7 @@ export function createBrowserViewLink(host: BrowserViewHost, screen: BrowserView
       case 'suggestions':
         change({ suggestions: notice.suggestions });
         break;
+      case 'saving':
       case 'saved':
       case 'unsaved':
         tellDownload(notice);

@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/api/failure';
 import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import {
+  type FileChoice,
   PageKeptError,
   type ViewAnswer,
   type ViewBounds,
@@ -38,8 +39,8 @@ interface DriverViewOptions {
   getClipboard(): Promise<ViewClipboard>;
   getPicture(window: WindowPort): WindowPicture;
   answerLogin(challenge: Protocol.Fetch.AuthChallenge): Protocol.Fetch.AuthChallengeResponse;
-  /** Asks the user for files; nothing when there is no user. */
-  chooseFiles(isMultiple: boolean): Promise<string[]>;
+  /** Asks the user for files or for a folder; nothing when there is no user. */
+  chooseFiles(kind: FileChoice): Promise<string[]>;
   download(url: string, view: DriverView): Promise<void>;
   /** Shows a window that the page has opened. */
   showOpened(opened: OpenedWindow): ViewPort;
@@ -547,10 +548,15 @@ export class DriverView implements ViewPort, PictureSource {
     };
     const listener = this.chooserListener;
     this.chooserListener = undefined;
+    const readKind = async (): Promise<FileChoice> => {
+      const { node } = await session.send('DOM.describeNode', { backendNodeId });
+      if (node.attributes?.includes('webkitdirectory')) return 'folder';
+      return mode === 'selectMultiple' ? 'files' : 'file';
+    };
     if (listener) listener({ choose });
     else
-      this.options
-        .chooseFiles(mode === 'selectMultiple')
+      readKind()
+        .then((kind) => this.options.chooseFiles(kind))
         .then(choose)
         .catch((error) => void this.tell({ kind: 'unchosen', reason: messageOf(error) }));
   }

@@ -5,6 +5,7 @@ import type { BrowserViewNotice } from '../../../shared/api/browser_view';
 import { messageOf } from '../../../shared/api/failure';
 import type { Cookie } from '../../session_port';
 import type {
+  FileChoice,
   LoadedExtension,
   LoginChallenge,
   LoginCredentials,
@@ -36,7 +37,7 @@ interface DriverViewSessionOptions {
   /** Ports of the own computer that no page may reach; see `protectPorts`. */
   protectedPorts: ReadonlySet<number>;
   answerLogin(challenge: LoginChallenge): LoginCredentials | undefined;
-  chooseFiles(isMultiple: boolean): Promise<string[]>;
+  chooseFiles(kind: FileChoice): Promise<string[]>;
   getDownloadsFolder(): string;
   onSaved(path: string): void;
   /** macOS has brought this to the browser behind the views. */
@@ -64,6 +65,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   readonly extensions: ViewExtensionsPort = this;
   private proxy: ProxyRules | undefined;
   private running: Promise<Started> | undefined;
+  private downloads: ViewDownloads | undefined;
   private ending: Promise<void> | undefined;
   private unusedTimer: NodeJS.Timeout | undefined;
   /** From the browser before, without a time at which they end. */
@@ -127,6 +129,10 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     this.running
       ?.then(({ browser }) => browser.protectPorts(this.options.protectedPorts))
       .catch(() => undefined);
+  }
+
+  listDownloads(): string[] {
+    return this.downloads?.listAwaited() ?? [];
   }
 
   async list(): Promise<LoadedExtension[]> {
@@ -199,6 +205,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     });
     launched.ended.subscribe(() => {
       this.running = undefined;
+      this.downloads = undefined;
     });
     const browser = new ViewBrowser(launched);
     if (process.platform === 'darwin')
@@ -211,12 +218,14 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       announce: async (frameId, download) =>
         this.findView(frameId)?.offerDownload(frameId, download) ?? false,
       getTargetFolder: options.getDownloadsFolder,
+      onSlow: (name, frameId) => void this.tell(frameId, { kind: 'saving', name }),
       onBroken: (name, frameId) => void this.tell(frameId, { kind: 'unsaved', name }),
       onSaved: (path, frameId) => {
         // Who looks at the page is told there.
         if (!this.tell(frameId, { kind: 'saved', path })) options.onSaved(path);
       },
     });
+    this.downloads = downloads;
     await Promise.all([
       browser.watchPages(),
       browser.protectPorts(options.protectedPorts),

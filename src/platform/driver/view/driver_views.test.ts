@@ -28,6 +28,8 @@ const secret = createServer((_request, response) => {
   response.end('secret');
 }).listen(0, '127.0.0.1');
 
+let finishFilm = () => {};
+
 /** When pages with a pulse were last heard. */
 let lastBeatMs = 0;
 
@@ -88,6 +90,11 @@ beforeAll(async () => {
     if (url === '/file') {
       response.setHeader('content-disposition', 'attachment; filename="a.txt"');
       response.end('text');
+      return;
+    }
+    if (url === '/film') {
+      response.writeHead(200, { 'content-type': 'application/zip' }).write('half');
+      finishFilm = () => response.end();
       return;
     }
     if (url === '/cookie') response.setHeader('set-cookie', 'session=1');
@@ -513,6 +520,24 @@ it('keeps what a page sends among the user’s downloads', async () => {
   for (let time = 0; time < 2; time += 1) await view.loadUrl(`${site}/file`);
   await eventually(() => readdirSync(join(folder, 'downloads')).sort()).toEqual(['a (1).txt', 'a.txt']);
   expect(view.url).toBe(`${site}/end`);
+});
+
+it('tells of a file that is long in coming, and lists it until it is there', async () => {
+  const { window, view, look } = await openInWindow(1);
+  await view.loadUrl(`${site}/end`);
+  const notices: string[] = [];
+  const reading = (async () => {
+    for await (const { kind, content } of readPackets(await look()))
+      if (kind === VIEW_PACKET.notice) notices.push(JSON.parse(new TextDecoder().decode(content)).kind);
+  })();
+  view.loadUrl(`${site}/film`).catch(() => undefined);
+  await eventually(() => notices).toContain('saving');
+  expect(platform.views.listDownloads()).toEqual(['film.zip']);
+  finishFilm();
+  await eventually(() => notices).toContain('saved');
+  expect(platform.views.listDownloads()).toEqual([]);
+  window.destroy();
+  await reading;
 });
 
 it('saves a file for each time that somebody uses the page, and no others', async () => {

@@ -1,7 +1,13 @@
 import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import type { BrowserViewDisplay, BrowserViewInput } from '../../../shared/api/browser_view';
-import type { LoginChallenge, LoginCredentials, ViewSessionPort, ViewsPort } from '../../view_port';
+import type {
+  FileChoice,
+  LoginChallenge,
+  LoginCredentials,
+  ViewSessionPort,
+  ViewsPort,
+} from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { ViewBrowserSettings } from '../browser/browser_arguments';
 import type { HiddenPage } from '../browser/hidden_page';
@@ -17,7 +23,7 @@ interface DriverViewsOptions {
   hiddenPage: HiddenPage;
   /** Answers whether the keys belong to the window's menu, whose item then has run. */
   runMenuKeys(keys: string, window: WindowPort): boolean;
-  chooseFiles(isMultiple: boolean): Promise<string[]>;
+  chooseFiles(kind: FileChoice): Promise<string[]>;
   getDownloadsFolder(): string;
   onSaved(path: string): void;
   /** macOS has brought this to the browser behind the views. */
@@ -57,6 +63,10 @@ export class DriverViews implements ViewsPort {
   protectPort(port: number): void {
     this.protectedPorts.add(port);
     for (const session of this.sessions.values()) session.protectPorts();
+  }
+
+  listDownloads(): string[] {
+    return [...this.sessions.values()].flatMap((session) => session.listDownloads());
   }
 
   openPicture(window: WindowPort, display: BrowserViewDisplay): Promise<string> {

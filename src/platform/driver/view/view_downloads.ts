@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { move } from '../../move';
 import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
@@ -14,6 +15,8 @@ interface ViewDownloadsOptions {
   announce(frameId: string, download: DriverDownload): Promise<boolean>;
   /** The user's folder for downloads. */
   getTargetFolder(): string;
+  /** A file that nobody but the user waits for is long in coming. */
+  onSlow(name: string, frameId: string): void;
   /** A file has come from this frame that nobody but the user waits for. */
   onSaved(path: string, frameId: string): void;
   /** Such a file has not come whole. */
@@ -24,6 +27,9 @@ interface ExpectedDownload {
   mediaType: string | undefined;
   announce(download: ViewDownload): void;
 }
+
+/** Whoever sees nothing for longer presses again. */
+const SLOW_MS = 1_000;
 
 type Answer = Pick<Protocol.Fetch.RequestPausedEvent, 'responseHeaders'>;
 
@@ -60,6 +66,8 @@ export class DriverDownload implements ViewDownload {
   /** Also a file that is already there goes. */
   isRefused = false;
   isAllowed: Promise<boolean> = Promise.resolve(true);
+  /** Its user knows that it comes, and nobody else has asked for it. */
+  isAwaited = false;
   finish: (end: ViewDownloadEnd | Promise<ViewDownloadEnd>) => void = () => {};
   readonly ended = new Promise<ViewDownloadEnd>((resolve) => {
     this.finish = resolve;
@@ -97,6 +105,13 @@ export class ViewDownloads {
     return this.running.size > 0;
   }
 
+  /** The names of the files that the user waits for. */
+  listAwaited(): string[] {
+    return [...this.running.values()]
+      .filter(({ isAwaited }) => isAwaited)
+      .map(({ suggestedName }) => suggestedName);
+  }
+
   async watch(): Promise<void> {
     const { root, folder } = this.options;
     root.on('Browser.downloadWillBegin', (event) => this.begin(event));
@@ -131,8 +146,15 @@ export class ViewDownloads {
       return;
     }
     download.isAllowed = this.options.announce(frameId, download);
-    download.isAllowed.then((isAllowed) => {
-      if (!isAllowed) download.cancel();
+    const slow = wait(SLOW_MS, undefined, { ref: false });
+    download.isAllowed.then(async (isAllowed) => {
+      if (!isAllowed) {
+        download.cancel();
+        return;
+      }
+      download.isAwaited = download.path === undefined;
+      await slow;
+      if (download.isAwaited && this.running.has(guid)) this.options.onSlow(suggestedFilename, frameId);
     });
   }
 
