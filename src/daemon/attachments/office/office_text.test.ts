@@ -45,6 +45,90 @@ test('a letter is read as it is shown', () => {
   });
 });
 
+const level = (index: number, form: string, text: string, more = '') =>
+  `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${form}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`;
+/** A paragraph of a list. */
+const count = (text: string, list: number, index = 0, end = '') =>
+  `<w:p><w:pPr><w:numPr><w:ilvl w:val="${index}"/><w:numId w:val="${list}"/></w:numPr><w:rPr>${end}</w:rPr>
+<w:pPrChange><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:pPrChange></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const style = (text: string, name: string) =>
+  write(text).replace('<w:r>', `<w:pPr><w:pStyle w:val="${name}"/></w:pPr><w:r>`);
+
+const lists = `<w:numbering><w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1.', '<w:pStyle w:val="Title"/>')}
+${level(1, 'decimalZero', 'Section %1.%2', '<w:pStyle w:val="Clause"/><w:isLgl/>')}${level(2, 'lowerLetter', '(%3)')}
+${level(3, 'lowerRoman', '%4.', '<w:lvlRestart w:val="1"/>')}</w:abstractNum>
+<w:abstractNum w:abstractNumId="1">${level(0, 'chineseCounting', '第%1条', '<w:suff w:val="nothing"/>')}${level(1, 'bullet', '·')}</w:abstractNum>
+<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="1"/></w:num>
+<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>
+<w:num w:numId="4"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="110"/></w:lvlOverride></w:num></w:numbering>`;
+const styles = `<w:styles><w:style w:styleId="Title"><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>
+<w:style w:styleId="Clause"><w:basedOn w:val="Title"/></w:style>
+<w:style w:styleId="Loop"><w:basedOn w:val="Ring"/></w:style><w:style w:styleId="Ring"><w:basedOn w:val="Loop"/></w:style></w:styles>`;
+
+const cell = (text: string, columns = 1) =>
+  `<w:tc><w:tcPr><w:gridSpan w:val="${columns}"/></w:tcPr>${write(text)}</w:tc>`;
+const table = (...rows: readonly string[]) =>
+  `<w:tbl>${rows.map((cells) => `<w:tr>${cells}</w:tr>`).join('')}</w:tbl>`;
+
+const field = (form: string) => `<w:fldChar><w:ffData><w:name w:val="K"/>${form}</w:ffData></w:fldChar>`;
+const tick = (state: string) => field(`<w:checkBox><w:default w:val="0"/>${state}</w:checkBox>`);
+
+test.each([
+  [
+    'the numbers of clauses',
+    [style('A', 'Title'), style('B', 'Clause'), count('C', 1, 2), count('D', 1, 2), count('E', 1, 3)]
+      .concat([style('F', 'Clause'), count('G', 1, 2), count('H', 1, 3), count('I', 1), count('J', 1, 3)])
+      .join(''),
+    'Article I. A\nSection 1.01 B\n(a) C\n(b) D\ni. E\nSection 1.02 F\n(a) G\nii. H\nArticle II. I\ni. J',
+  ],
+  [
+    'lists that begin anew and go on',
+    count('A', 1) + count('B', 2) + count('C', 2) + count('D', 1) + count('E', 3) + count('F', 4),
+    'Article I. A\nArticle I. B\nArticle II. C\nArticle III. D\n第一条E\n第一百一十条F',
+  ],
+  [
+    'clauses without those that were deleted',
+    count('A', 1) + count('<w:del/>', 1, 0, '<w:del/>') + count('B', 1, 0, '<w:del/>') + count(' and C', 1),
+    'Article I. A\nArticle II. B and C',
+  ],
+  [
+    'paragraphs without a number',
+    count('A', 9) + count('B', 0) + count('C', 1, 999_999_999) + count('D', 3, 1) + style('E', 'Loop'),
+    'A\nB\nC\nD\nE',
+  ],
+  [
+    'figures under their headings',
+    table(
+      cell('City') + cell('2024', 2) + cell('2025', 2),
+      ['Rome', '1', '2', '3', '4'].map((text) => cell(text)).join(''),
+    ),
+    'City | 2024 |  | 2025 | \nRome | 1 | 2 | 3 | 4',
+  ],
+  [
+    'forms without the grid that they are drawn on',
+    table(cell('Name', 3) + cell('Ada', 5), cell('Street', 2) + cell('Hill', 6), cell('', 999_999_999)),
+    'Name | Ada\nStreet | Hill\n',
+  ],
+  [
+    'what was chosen in forms',
+    `<w:p>${tick('<w:checked/>')}${tick('<w:checked w:val="0"/>')}${tick('')}${field('<w:ddList><w:result w:val="1"/><w:listEntry w:val="Paris"/><w:listEntry w:val="Rome"/></w:ddList>')}</w:p>`,
+    '[x][ ][ ]Rome',
+  ],
+  [
+    'signs of symbol fonts',
+    `<w:p>${['Wingdings F0FE', 'Wingdings F0E0', 'Wingdings F04A', 'Symbol F0FE', 'Symbol 0061', 'Arial 2612', 'Arial D800', 'Arial -'].map((sign) => `<w:sym w:font="${sign.split(' ')[0]}" w:char="${sign.split(' ')[1]}"/>`).join('')}</w:p>`,
+    '☑→☒',
+  ],
+])('of a letter a model reads %s', (_name, body, text) => {
+  const letter = pack({
+    'word/document.xml': `<w:document>${body}</w:document>`,
+    'word/_rels/document.xml.rels': relate('numbering.xml', 'styles.xml'),
+    'word/numbering.xml': lists,
+    'word/styles.xml': styles,
+  });
+  expect(readOffice(letter).text).toBe(text.trim());
+});
+
 test('slides come in their order, each with its notes', () => {
   const slides = pack({
     'ppt/presentation.xml':

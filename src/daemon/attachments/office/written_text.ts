@@ -1,5 +1,10 @@
 import { TEXT_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget';
+import { sum } from '../../../shared/sum';
+import { FormField } from './form_field';
+import { Numbered, type ParagraphNumbers } from './paragraph_numbers';
 import { isOn, readXml, valueIn, type XmlReader } from './read_xml';
+import { readSign } from './symbol_signs';
+import { WrittenTable } from './written_table';
 
 type Attributes = Parameters<NonNullable<XmlReader['open']>>[1];
 
@@ -16,15 +21,23 @@ const SIGNS = new Map([
   ['chart', '[Chart]'],
 ]);
 
-const inOneLine = (text = ''): string => text.replace(/\s+/g, ' ').trim();
+const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** The paragraphs and tables of a Word or PowerPoint file, whose parts are read one after the other. */
 export class WrittenText {
   /** The parts that hold the words of diagrams, by their relations. */
   readonly diagrams: string[] = [];
-  /** The last one is that of the innermost cell or note. */
+  /** Counts the paragraphs of the parts that are read from now on. */
+  numbers: ParagraphNumbers | null = null;
+  /** The last one is that of the innermost paragraph, cell or note. */
   private readonly texts = [''];
-  private readonly rows: string[][] = [];
+  private readonly tables: WrittenTable[] = [];
+  /** Those of a paragraph or a form, while they are read. */
+  private properties: Numbered | null = null;
+  private field: FormField | null = null;
+  private runsOn = false;
+  /** The text of a paragraph that runs on into the next one. */
+  private beginning = '';
   /** They stand in parts of their own, which come first. */
   private readonly notes = new Map<string, string>();
   private note = '';
@@ -37,31 +50,50 @@ export class WrittenText {
   }
 
   hasEnough(): boolean {
-    return this.text.length > TEXT_ATTACHMENT_MAX_BYTES;
+    const open = sum(this.tables.map(({ length }) => length));
+    return this.text.length + open > TEXT_ATTACHMENT_MAX_BYTES;
   }
 
   read(part: Uint8Array | undefined): void {
     readXml(part, {
       open: (name, attributes) => this.open(name, attributes),
       text: (text) => {
-        if (this.isText && !this.isHidden && this.leftOut === 0) this.add(text);
+        if (this.isText && this.leftOut === 0) this.addShown(text);
       },
       close: (name) => this.close(name),
       hasEnough: () => this.hasEnough(),
     });
+    this.endBeginning();
   }
 
   add(text: string): void {
     this.texts.push((this.texts.pop() ?? '') + text);
   }
 
+  private addShown(text: string): void {
+    if (!this.isHidden) this.add(text);
+  }
+
   private open(name: string, attributes: Attributes): void {
+    const value = valueIn(attributes, 'val');
+    if (this.leftOut === 0) {
+      this.properties?.note(name, value);
+      this.field?.note(name, value);
+    }
     const isNumber = name === 'fld' && attributes.type === 'slidenum';
-    if (this.leftOut > 0 || isNumber || LEFT_OUT.has(name)) this.leftOut += 1;
+    // With a change of properties stands what they were before.
+    const isLeftOut = isNumber || LEFT_OUT.has(name) || name.endsWith('PrChange');
+    if (this.leftOut > 0 || isLeftOut) this.leftOut += 1;
     else if (name === 't') this.isText = true;
     else if (name === 'r') this.isHidden = false;
-    else if (name === 'vanish') this.isHidden = isOn(valueIn(attributes, 'val') ?? 'on');
-    else if (name === 'tr') this.rows.push([]);
+    else if (name === 'vanish') this.isHidden = isOn(value ?? 'on');
+    else if (name === 'sym')
+      this.addShown(readSign(valueIn(attributes, 'font'), valueIn(attributes, 'char')));
+    else if (name === 'ffData') this.field = new FormField();
+    else if (name === 'pPr') this.properties = new Numbered();
+    else if (name === 'p') this.beginParagraph();
+    else if (name === 'tbl') this.beginTable();
+    else if (name === 'gridSpan') this.tables.at(-1)?.joinColumns(Number(value));
     else if (name === 'comment') this.texts.push(`${valueIn(attributes, 'author')}: `);
     else if (name === 'tc' || NOTES.has(name)) this.texts.push('');
     else if (name === 'relIds') this.diagrams.push(valueIn(attributes, 'dm') ?? '');
@@ -74,9 +106,53 @@ export class WrittenText {
   private close(name: string): void {
     if (this.leftOut > 0) this.leftOut -= 1;
     else if (name === 't') this.isText = false;
-    else if (name === 'p') this.add('\n');
-    else if (name === 'tc') this.rows.at(-1)?.push(inOneLine(this.texts.pop()));
-    else if (name === 'tr') this.add(`${this.rows.pop()?.join(' | ')}\n`);
-    else if (NOTES.has(name)) this.notes.set(this.note, `[Note: ${inOneLine(this.texts.pop())}]`);
+    else if (name === 'ffData') this.endField();
+    else if (name === 'pPr') this.endProperties();
+    else if (name === 'p') this.endParagraph();
+    else if (name === 'tc') this.tables.at(-1)?.addCell(this.endText());
+    else if (name === 'tr') this.tables.at(-1)?.endRow();
+    else if (name === 'tbl') this.add(this.tables.pop()?.end() ?? '');
+    else if (NOTES.has(name)) this.notes.set(this.note, `[Note: ${this.endText()}]`);
+  }
+
+  private endField(): void {
+    this.addShown(this.field?.show() ?? '');
+    this.field = null;
+  }
+
+  private beginParagraph(): void {
+    this.texts.push(this.beginning);
+    this.beginning = '';
+  }
+
+  private endProperties(): void {
+    const { properties, numbers } = this;
+    this.properties = null;
+    this.runsOn = properties?.runsOn ?? false;
+    if (properties && numbers && !this.runsOn) this.texts.push(numbers.next(properties) + this.texts.pop());
+  }
+
+  private endParagraph(): void {
+    const text = this.texts.pop() ?? '';
+    if (this.runsOn) this.beginning = text;
+    else this.add(`${text}\n`);
+    this.runsOn = false;
+  }
+
+  /** Where no paragraph follows that would go on with it. */
+  private endBeginning(): void {
+    if (this.beginning !== '') this.add(`${this.beginning}\n`);
+    this.beginning = '';
+  }
+
+  private beginTable(): void {
+    this.endBeginning();
+    this.tables.push(new WrittenTable());
+  }
+
+  /** The text of a cell or note. */
+  private endText(): string {
+    this.endBeginning();
+    return inOneLine(this.texts.pop() ?? '');
   }
 }
