@@ -126,6 +126,10 @@ export class ChatService {
     return this.turns.has(session.sessionId);
   }
 
+  running(): readonly Turn[] {
+    return [...this.turns.values()];
+  }
+
   refuseWhileBusy(session: SessionRecord): void {
     if (!this.isBusy(session)) return;
     throw new Refusal('aborted', '[SESSION_BUSY] The session already has an active turn.');

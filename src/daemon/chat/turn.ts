@@ -77,7 +77,7 @@ export class Turn {
     readonly requestId: string,
     private wanted: ChosenModel,
     private readonly events: EventHub,
-    private readonly origin?: MessageOrigin,
+    readonly origin?: MessageOrigin,
     /** An event or a job has begun the turn, and nobody is there to be asked until the user says something to it. */
     public isUnattended = false,
   ) {

@@ -40,7 +40,7 @@ import { JsonList } from '../state/json_list';
 import { Unwritten } from '../state/unwritten';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
-import { findReceiver, readLeftEvents } from '../teams/connector_calls';
+import { findReceiver, keepCutOffEvents, readLeftEvents } from '../teams/connector_calls';
 import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
 import { removeTeam } from '../teams/remove_team';
@@ -176,6 +176,7 @@ export class Daemon {
     this.clock.close();
     clearInterval(this.tidying);
     this.webhooks.close();
+    keepCutOffEvents(this);
     this.chats.close();
     tidyGrowingFiles(TIDYING_LIMIT_MS);
   }

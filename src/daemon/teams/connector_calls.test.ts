@@ -69,7 +69,19 @@ test('takes calls at the address of a connector, for that one only, and there ag
   await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toEqual(['silence', 'early']);
   await expect.poll(() => send(other, 'late').catch(() => 0), PATIENCE).toBe(200);
   expect([await heardBy(quiet), await heardBy(waking)]).toEqual([heard, ['late', 'early', 'silence']]);
-  await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toEqual(['silence', 'early', 'late']);
+  const read = ['silence', 'early', 'late'];
+  await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toEqual(read);
+
+  // The event that the lead was at when the user quit isn't sent anew, but told of, before the next one.
+  const latest = async () =>
+    recordsOf((await client.call('GetSessionHistory', { sessionId })).messages).at(-1);
+  await expect.poll(latest, PATIENCE).toMatchObject({ role: 'assistant', status: 'completed' });
+  for (const text of ['silence', 'last']) await send(other, text);
+  await daemon.stop();
+  daemon = await startDaemon(daemon);
+  client = new DaemonClient(daemon);
+  const all = [...read, 'silence', expect.stringMatching(/^The application was quit/), 'last'];
+  await expect.poll(() => questionsOf(client, sessionId), PATIENCE).toEqual(all);
   await daemon.stop();
 });
 

@@ -35,6 +35,10 @@ const PASSED_OVER = {
   zh: '收到外部调用，其中没有过滤键',
   en: 'Called from outside, without the filter key',
 };
+const CUT_OFF = {
+  zh: '你正在处理上一个事件时，应用退出了。请只完成其中尚未完成的部分。已经交给成员的工作可能已经完成：再次交办之前，请先询问对方。',
+  en: 'The application was quit while you were at the event before this. Do only what is left of it. What you had given to members may be done: ask them before you give it to them again.',
+};
 
 /** The lead's session for a connector, which begins with the connector's first event. */
 export function sessionOfConnector(daemon: ConnectorParts, connectorId: string): SessionRecord {
@@ -161,6 +165,19 @@ export function passOnEvents(daemon: ConnectorParts, team: StoredTeam): void {
         });
       }
     }
+  }
+}
+
+/** For the end of the daemon: before anything else, the leads go on with the events that they are at. */
+export function keepCutOffEvents({ chats, connectors, queues }: ConnectorParts): void {
+  for (const { session, origin, signal } of chats.running()) {
+    const connector = connectors.find(origin?.originSourceId ?? '');
+    if (!connector || signal.aborted) continue;
+    followUp(() => {
+      const text = `${connector.name}\n\n${inSystemLanguage(CUT_OFF)}`;
+      const { queueItemId } = queues.enqueue(session, { text, attachmentIds: [], origin });
+      queues.reorder(session, [queueItemId]);
+    });
   }
 }
 
