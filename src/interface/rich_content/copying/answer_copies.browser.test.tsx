@@ -85,6 +85,41 @@ it.each([
   expect(copy(first, last)).toEqual({ html, text });
 });
 
+it.each([
+  [
+    'the whole of an address of which the page shows the beginning',
+    '1. https://doi.org/10.1016/S0140-6736 and [the study](https://a.test/b)',
+    ['doi', 'study'],
+    'https://doi.org/10.1016/S0140-6736 and the study',
+    '<a href="https://doi.org/10.1016/S0140-6736">https://doi.org/10.1016/S0140-6736</a> and <a href="https://a.test/b">the study</a>',
+  ],
+  [
+    'the part that is selected of an address',
+    '<https://doi.org/10.1016/S0140-6736>',
+    ['10.1', '10.1016'],
+    '10.1016',
+    '<a href="https://doi.org/10.1016/S0140-6736">10.1016</a>',
+  ],
+  [
+    'the reading of a word behind it',
+    'また<ruby>食<rt>た</rt></ruby>べる',
+    ['また', 'べる'],
+    'また食(た)べる',
+    '<p>また<ruby>食<rp>(</rp><rt>た</rt><rp>)</rp></ruby>べる</p>',
+  ],
+  [
+    'numbered lines as LaTeX takes them between dollar signs',
+    'Let\n\\begin{align*}a &= b \\tag{3.1} \\\\ c &= d\\end{align*}\n\nbe',
+    ['Let', 'be'],
+    'Let\n\n$$\\begin{aligned}a &= b \\quad\\text{(3.1)} \\\\ c &= d\\end{aligned}$$\n\nbe',
+    '<p>Let</p><div>$$\\begin{aligned}a &amp;= b \\quad\\text{(3.1)} \\\\ c &amp;= d\\end{aligned}$$</div><p>be</p>',
+  ],
+])('copies %s', async (_, answer, [first = '', last = ''], text, html) => {
+  root.render(<Markdown key="other" text={answer} />);
+  await vi.waitFor(() => expect(document.querySelector('.markdown')?.textContent).toContain(last));
+  expect(copy(first, last)).toEqual({ html, text });
+});
+
 it('copies what lies in the conversation of a selection that ends below it', () => {
   root.render(
     <>

@@ -2,8 +2,8 @@ import { portableSource } from './copied_pictures';
 
 /** Tags that mean the same in any program. */
 const KEPT_TAGS = new Set(
-  `b blockquote br code del dd dl dt em h1 h2 h3 h4 h5 h6 hr i ins kbd li mark ol p pre q s small strong sub sup table
-  tbody td tfoot th thead tr u ul var`.split(/\s+/),
+  `b blockquote br code del dd dl dt em h1 h2 h3 h4 h5 h6 hr i ins kbd li mark ol p pre q rt ruby s small strong sub sup
+  table tbody td tfoot th thead tr u ul var`.split(/\s+/),
 );
 const BLOCK_TAGS = new Set('blockquote div dl h1 h2 h3 h4 h5 h6 hr ol p pre table ul'.split(' '));
 const EMPTY_TAGS = new Set(['br', 'hr', 'td', 'th']);
@@ -20,7 +20,7 @@ const BUTTON = 'button, [role="button"]';
 /** The words and pictures of an answer that are pressed to see more. */
 const BUTTON_CONTENT = '.markdown-chip-label, img, .resource-file b';
 /** Selected as a whole, or their marks would be gone. */
-const MARKS = 'a, b, code, del, em, i, pre, strong, sub, sup';
+const MARKS = 'a, b, code, del, em, i, pre, ruby, strong, sub, sup';
 const LISTS = 'ol, ul, table, thead, tbody, tr';
 
 const isBlockElement = (node: Node) => node instanceof Element && BLOCK_TAGS.has(node.localName);
@@ -30,6 +30,22 @@ const elementOf = (node: Node): Element | null => (node instanceof Element ? nod
 /** One by one: a long text has more of them than a call can take. */
 function appendAll(parent: Element, nodes: Iterable<Node>): void {
   for (const node of nodes) parent.append(node);
+}
+
+const NUMBERED_LINES = /(\\(?:begin|end)\{)(align|alignat|equation|gather)\*?(?=\})/g;
+
+/** The same formula with the names that LaTeX, too, takes between dollar signs. */
+function withInnerLines(formula: string): string {
+  const inner = formula.replace(
+    NUMBERED_LINES,
+    (_, mark: string, name: string) =>
+      mark + (name.startsWith('align') ? name.replace('align', 'aligned') : 'gathered'),
+  );
+  if (inner === formula) return formula;
+  return inner.replace(
+    /\\tag(\*?)\{([^{}]*)\}/g,
+    (_, star: string, label: string) => `\\quad\\text{${star ? label : `(${label})`}}`,
+  );
 }
 
 /** A formula is letters over letters: part of it means nothing. */
@@ -103,7 +119,7 @@ export function copyContent(selected: Range): HTMLElement {
     if (formula !== null) {
       if (!element.hasAttribute('data-display')) return [target.createTextNode(`$${formula}$`)];
       const line = target.createElement('div');
-      line.textContent = `$$${formula}$$`;
+      line.textContent = `$$${withInnerLines(formula)}$$`;
       return [line];
     }
     const undrawn = element.getAttribute('data-undrawn');
@@ -124,6 +140,9 @@ export function copyContent(selected: Range): HTMLElement {
       const link = target.createElement('a');
       link.href = element.href;
       appendAll(link, content);
+      const isWhole = link.textContent === element.textContent;
+      if (isWhole && element.hasAttribute('data-short-address'))
+        link.textContent = element.getAttribute('href');
       return [link];
     }
     // An element that stands in a row counts as a block, too.
@@ -138,8 +157,21 @@ export function copyContent(selected: Range): HTMLElement {
     }
     if (tag === 'pre') copy.textContent = content.map(({ textContent }) => textContent).join('');
     else appendAll(copy, content);
+    if (tag === 'ruby') addBrackets(copy);
     if (element instanceof HTMLOListElement) copy.setAttribute('start', String(findFirstNumber(element)));
     return [copy];
+  }
+
+  /** They show wherever a reading doesn't stand above its word. */
+  function addBrackets(ruby: Element): void {
+    for (const reading of ruby.querySelectorAll('rt')) {
+      if (!reading.previousSibling) continue;
+      const [opening, closing] = [target.createElement('rp'), target.createElement('rp')];
+      opening.textContent = '(';
+      closing.textContent = ')';
+      reading.before(opening);
+      reading.after(closing);
+    }
   }
 
   /** The selection may begin in the middle of a list. */

@@ -128,6 +128,8 @@ function WebLink({ target: { label, host, hasOwnText }, href, title, children }:
       {...props}
       className="markdown-web-link"
       data-own-text={hasOwnText || undefined}
+      // For copies.
+      data-short-address={(!hasOwnText && label !== title.trim()) || undefined}
       data-testid="citation-web-chip"
       href={href}
       dir={hasOwnText ? undefined : 'ltr'}
