@@ -35,7 +35,7 @@ export default defineConfig({
         plugins: [react(), tailwindcss()],
         publicDir: 'src/interface/public',
         // No search for packages looks into workers; one found later reloads the page under its tests.
-        optimizeDeps: { entries: ['src/interface/**/*_worker.ts'] },
+        optimizeDeps: { entries: ['src/interface/**/*_worker.ts'], include: ['katex/contrib/mhchem'] },
         test: {
           ...patience,
           name: 'browser',

@@ -36,6 +36,7 @@ test.each([
   '$env:Path; $null -eq $value',
   '$("#menu").hide(); $.ajax(url); $el.show()',
   'kill -9 $$ or echo $$ first',
+  'echo $a$test $b$item',
   'A pattern such as ^\\d+$ or ^\\w+$ ends there',
   'See \\[1\\] and \\[Optional\\] and \\[docs\\](a.md)',
 ])('leaves %j without a formula', (line) => {
@@ -49,6 +50,7 @@ test.each([
   ['$A = gh / 2$ und $V = ab × h$', 'A = gh / 2', 'V = ab × h'],
   ['$E = mgh + c$ and $ V = lwh $', 'E = mgh + c', 'V = lwh'],
   ['the $n$th term and the $i$-th', 'n', 'i'],
+  ['die $n$te Wurzel, le $k$ième terme', 'n', 'k'],
   ['A ticket is $5, so $n$ of them are $5n$.', 'n', '5n'],
   ['Let $f: X \\to Y$ and $g(x) = $5', 'f: X \\to Y'],
   ['若 $ a $ 与 $ b $ 互质', 'a', 'b'],
@@ -63,6 +65,7 @@ test.each([
   ['> 体积：$$\n> V = a\n> $$', 'display V = a'],
   ['1. 体积：$$\n   V = a % all\n   - b\n   $$', 'display V = a - b'],
   ['   $$\n   x\n   $$\nand', 'display x'],
+  ['- Step 1: $$x=4 \\tag{1}$$ so', 'display x=4 \\tag{1}'],
   [
     'so \\begin{align}\na &= b \\\\\n- c\n\\end{align}',
     'display \\begin{align} a &= b \\\\ - c \\end{align}',

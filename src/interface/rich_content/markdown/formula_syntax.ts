@@ -58,7 +58,10 @@ const INLINE =
 
 /** Letters and digits of a price, a variable or a word stand right beside the sign; Chinese ones mean nothing. */
 const WORD_BEFORE = /[\p{Script=Latin}\p{Nd}]$/u;
-const WORD_BEHIND = /^(?!(?:st|nd|rd|th)(?![\p{L}\p{N}]))(?:[\p{Script=Latin}\p{Nd}{]|_\p{L})/u;
+const WORD_BEHIND =
+  /^(?!(?:st|nd|rd|th|te[mnrs]?|i[eè]mes?)(?![\p{L}\p{N}]))(?:[\p{Script=Latin}\p{Nd}{]|_\p{L})/u;
+/** As many letters as the longest ending of an ordinal, and one more. */
+const REACH_BEHIND = 6;
 /** They do belong to a word: "H$_2$O", "10$\mu$m". */
 const SCRIPT = /^(?:[_^](?:[a-z\d]|\{[^{}]*\}|\\[a-z]+)|\\[a-z]+)+$/i;
 
@@ -79,9 +82,11 @@ export function readFormula(source: string, before: string): WrittenFormula | un
   const [raw, brackets, quoted, dollars, pairs] = INLINE.exec(source) ?? [];
   if (!raw) return undefined;
   const text = brackets ?? quoted ?? dollars ?? pairs ?? '';
-  const formula: WrittenFormula = { type: 'inlineMath', raw, text: text.trim() };
+  // Only what has room of its own can have a number.
+  const type = pairs !== undefined && /\\tag\b/.test(pairs) ? 'blockMath' : 'inlineMath';
+  const formula: WrittenFormula = { type, raw, text: text.trim() };
   if (brackets !== undefined || quoted !== undefined) return formula;
-  const behind = source.slice(raw.length, raw.length + 4);
+  const behind = source.slice(raw.length, raw.length + REACH_BEHIND);
   const isOther =
     ((WORD_BEFORE.test(before) || WORD_BEHIND.test(behind)) && !SCRIPT.test(text)) ||
     // Two prices with words between them have a blank on one side only.

@@ -7,7 +7,7 @@ const VOID = names('area base br col embed hr img input link meta param source t
 /** Part of another element, and shows nothing by itself. */
 const HELPERS = names('area col param source track');
 /** Stands in a line and may be open while the answer is being written. */
-const FORMATTING = names('a b code del em i ins kbd mark q s small span strong sub sup u');
+const FORMATTING = names('a b code del em i ins kbd mark q rp rt ruby s small span strong sub sup u');
 /** Nobody puts a working one of them into a sentence. */
 const NEVER_IN_A_LINE = names(
   'script iframe object embed style link meta form input textarea select noscript template',

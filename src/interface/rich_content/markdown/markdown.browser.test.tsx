@@ -101,11 +101,17 @@ test('lets a text begin where its language does, and code at the left', async ()
   expect(box?.left).toBeGreaterThanOrEqual(task?.right ?? Number.NaN);
 });
 
-test('has room for the number of an equation', async () => {
-  show('\\begin{equation}\na\n\\end{equation}');
+test('a number lies beside its equation, however narrow that is', async () => {
+  const place = document.querySelector('body > div') as HTMLElement;
+  place.style.width = 'fit-content';
+  show('\\begin{equation}\nE = mc^2\n\\end{equation}');
   await vi.waitFor(() => expect(find('.eqn-num')).not.toBeNull(), 15_000);
   const { scrollWidth = 0, clientWidth } = find('.math-formula') ?? {};
   expect(scrollWidth).toBe(clientWidth);
+  const [formula, number] = ['.formula-lines', '.katex-tag'].map((part) =>
+    find(part)?.getBoundingClientRect(),
+  );
+  expect(number?.left).toBeGreaterThanOrEqual(formula?.right ?? Number.NaN);
 });
 
 test('colours code once its fence is closed, and copies it as it was written', async () => {

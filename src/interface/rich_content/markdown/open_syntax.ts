@@ -24,11 +24,15 @@ const OPEN_FORMULA =
 /** No price and no variable of a shell begins like this: they show at once. */
 const OPEN_DOLLAR = /(?<![a-z\d$])\$(?:|(?:\\|-?[a-z](?![a-z\d:./;])|\|)[^\n$]{0,400})$/i;
 
+/** As any other letters, those of "$n$th" would leave the formula before them raw. */
+const OPEN_ORDINAL = /(?:[snrt]|i(?:[eè]m?)?)$(?<=\$[^\s$]+\$\p{L}+)/u;
+
 const blank = (text: string): string => ' '.repeat(text.length);
 
 /** Nobody reads the source of a formula: it shows once it is whole. */
-export function withoutOpenFormula(block: string): string {
-  if (!/\$|\\[[(b]|\\$/.test(block)) return block;
+export function withoutOpenFormula(written: string): string {
+  if (!/\$|\\[[(b]|\\$/.test(written)) return written;
+  const block = written.replace(OPEN_ORDINAL, '');
   const text = block.replace(CODE, blank).replace(WHOLE_FORMULA, blank);
   const starts = [text.search(OPEN_FORMULA), text.search(OPEN_DOLLAR)].filter((start) => start >= 0);
   const start = Math.min(...starts);
