@@ -157,9 +157,11 @@ export interface ViewPort {
   /**
    * A page asked for a new window, and a listener decides where the address goes. The window itself is refused unless
    * the listener takes it over at once; one that has nothing to do with the page can't be. For a unique one no other page
-   * with its address would do.
+   * with its address would do, and for a bound one no other browser either: something is sent along.
    */
-  readonly newWindowRequested: Signal<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>;
+  readonly newWindowRequested: Signal<
+    [url: string, takeOver?: () => ViewPort, isUnique?: boolean, isBound?: boolean]
+  >;
   /** Another page sends this one, which nobody sees, to an address, as a second link to the same window does. */
   readonly raised: Signal<[]>;
   /** The page itself wants to go elsewhere. */

@@ -44,7 +44,9 @@ export class FakeView implements ViewPort {
   readonly navigated = new Emitter<[url: string, isSameDocument: boolean]>();
   readonly titleChanged = new Emitter<[title: string]>();
   readonly iconChanged = new Emitter<[url: string]>();
-  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>();
+  readonly newWindowRequested: Emitter<
+    Parameters<Parameters<ViewPort['newWindowRequested']['subscribe']>[0]>
+  > = new Emitter();
   readonly raised = new Emitter<[]>();
   readonly navigationRequested = new Emitter<[CancellableEvent, url: string]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();

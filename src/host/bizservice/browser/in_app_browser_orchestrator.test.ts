@@ -122,6 +122,22 @@ it('sends what no tab may show to the system, and keeps sign-in pages for agents
   expect(urls().at(-1)).toBe(signIn);
 });
 
+it('lets users sign in where they have begun to', async () => {
+  const { browser, external, listViews } = create();
+  const signIn = 'https://a.org/login';
+  await browser.openTab({ url: 'https://a.org/' });
+  // A form is sent into a window of its own.
+  listViews()[0]?.newWindowRequested.emit(signIn, () => new FakeView(''), true, true);
+  await nextTurn();
+  expect(browser.getState().tabs.length).toBe(2);
+  // A server has led the tab here.
+  const view = Object.assign(listViews()[0] ?? new FakeView(''), { url: signIn, unspentInputs: 1 });
+  expect(view.requestNavigation(`${signIn}/code`)).toBe(true);
+  view.newWindowRequested.emit(`${signIn}?window`);
+  await nextTurn();
+  expect([external, browser.getState().tabs.length]).toEqual([[`${signIn}?window`], 2]);
+});
+
 it('shows the very window that a page has opened, and returns to the page when it ends', async () => {
   const { browser, listViews } = create();
   for (const name of ['a', 'pay', 'c']) await browser.openTab({ url: `https://${name}.org/` });

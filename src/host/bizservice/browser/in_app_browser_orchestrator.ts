@@ -22,7 +22,11 @@ import { resolveAddressBarInput } from '../../domainservice/browser/address_bar'
 import { AgentTabs } from '../../domainservice/browser/agent_tabs';
 import { BrowserTab, DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
 import { BrowserViewport } from '../../domainservice/browser/browser_viewport';
-import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
+import {
+  classifyUrlNavigation,
+  isAllowedHttpUrl,
+  isOAuthOrExternalAuthUrl,
+} from '../../domainservice/browser/navigation_policy';
 import { TabCollection } from '../../domainservice/browser/tab_collection';
 import { pushToPage } from '../window/window_push';
 import type { BrowserExtensionService } from './browser_extension_service';
@@ -64,6 +68,8 @@ interface Opener {
   /** Its page can still load something into the tab, or take something from it. */
   holdsTab?: boolean;
   takeOver?: () => ViewPort;
+  /** What the window shows can't be had elsewhere. */
+  isBound?: boolean;
 }
 
 export interface OpenTab extends TabPage {
@@ -161,7 +167,7 @@ export class InAppBrowserOrchestrator {
       return null;
     }
     const { url } = navigation;
-    const staysInApp = () => options.allowAuthInApp || this.usesProxy(options);
+    const staysInApp = () => options.allowAuthInApp || opener?.isBound || this.usesProxy(options);
     if (navigation.action === 'external-system' && !(isAllowedHttpUrl(navigation) && staysInApp())) {
       await this.openOutside(url);
       return null;
@@ -457,6 +463,7 @@ export class InAppBrowserOrchestrator {
     };
     // The system's browser would go past the tab's proxy.
     const keepsAuth = () => allowAuthInApp || proxy.rules !== undefined || this.agentTabs.isManaged(id);
+    const standsAtSignIn = () => isOAuthOrExternalAuthUrl(this.pages.get(id)?.view.page.url);
     return {
       onLoadingStart: () => change(() => tab.startLoading()),
       onLoadingStop: () => change(() => tab.finishLoading(...history())),
@@ -468,9 +475,10 @@ export class InAppBrowserOrchestrator {
         if (!proxy.rules) change(() => tab.applyFavicon(icon));
       },
       onNavigated: (url) => change(() => tab.applyNavigation(url, ...history())),
-      onWindowOpen: (url, takeOver, isUnique) => {
+      onWindowOpen: (url, takeOver, isUnique, isWindowBound) => {
         const navigation = classifyUrlNavigation(url);
-        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
+        const isBound = isWindowBound && takeOver !== undefined;
+        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && (keepsAuth() || isBound)))
           void this.openTab({
             url,
             // Whoever writes in another page isn't to go on in this one.
@@ -480,7 +488,7 @@ export class InAppBrowserOrchestrator {
             // On the way to a sign-in page there may be one of the site's own.
             allowAuthInApp: keepsAuth(),
             resolvedProxy: proxy,
-            opener: { tabId: id, takeOver, holdsTab: isUnique },
+            opener: { tabId: id, takeOver, holdsTab: isUnique, isBound },
           });
         else this.leave(id, url);
       },
@@ -492,7 +500,8 @@ export class InAppBrowserOrchestrator {
       },
       onWillNavigate: (url, cancel) => {
         const navigation = classifyUrlNavigation(url);
-        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth())) return;
+        const staysInTab = () => keepsAuth() || standsAtSignIn();
+        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && staysInTab())) return;
         cancel();
         this.leave(id, url);
       },

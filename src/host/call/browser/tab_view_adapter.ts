@@ -18,7 +18,7 @@ export interface TabViewHooks {
   onFaviconUpdated(url: string): void;
   onNavigated(url: string): void;
   /** The window that the page has opened stays only if it is taken over at once. */
-  onWindowOpen(url: string, takeOver?: () => ViewPort, isUnique?: boolean): void;
+  onWindowOpen(url: string, takeOver?: () => ViewPort, isUnique?: boolean, isBound?: boolean): void;
   /** Another page has sent this one to an address, for its user to see. */
   onRaised(): void;
   /** The page itself wants to go elsewhere; `cancel` keeps it where it is. */

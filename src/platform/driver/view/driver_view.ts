@@ -76,7 +76,9 @@ function strokeOf(name: string, modifiers: number): PageInput[] {
 /** One page of the web, in a window of a browser that nobody sees. */
 export class DriverView implements ViewPort, PictureSource {
   readonly iconChanged = new Emitter<[url: string]>();
-  readonly newWindowRequested = new Emitter<[url: string, takeOver?: () => ViewPort, isUnique?: boolean]>();
+  readonly newWindowRequested: Emitter<
+    Parameters<Parameters<ViewPort['newWindowRequested']['subscribe']>[0]>
+  > = new Emitter();
   readonly raised = new Emitter<[]>();
   readonly downloadStarted = new Emitter<[ViewDownload]>();
   readonly destroyed = new Emitter<[isLost: boolean]>();
@@ -421,9 +423,9 @@ export class DriverView implements ViewPort, PictureSource {
         if (id === targetId) this.end();
       }),
       browser.browser.ended.subscribe((isByItself) => this.end(isByItself)),
-      browser.windowRequested.subscribe((openerFrameId, url, take, isUnique) => {
+      browser.windowRequested.subscribe((openerFrameId, url, take, ...kind) => {
         if (!this.hasFrame(openerFrameId) || readMailRequest(url)) return;
-        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())), isUnique);
+        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())), ...kind);
       }),
     ];
     this.stopListening = () => {

@@ -26,10 +26,17 @@ export class ViewBrowser {
   readonly strangerClosed = new Emitter<[url: string]>();
   /**
    * A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. A unique one
-   * knows its opener, or was sent something, so that no other page with the address would do.
+   * knows its opener, or was sent something, so that no other page with the address would do. For a bound one no other
+   * browser would do either.
    */
   readonly windowRequested = new Emitter<
-    [openerFrameId: string, url: string, take: (() => OpenedWindow) | undefined, isUnique: boolean]
+    [
+      openerFrameId: string,
+      url: string,
+      take: (() => OpenedWindow) | undefined,
+      isUnique: boolean,
+      isBound: boolean,
+    ]
   >();
   /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
   readonly frontPages = new Map<number, string>();
@@ -182,9 +189,15 @@ export class ViewBrowser {
         return { ...page, request: paused };
       };
       const url = request.url + (request.urlFragment ?? '');
-      const isUnique = knowsOpener || request.method !== 'GET';
+      const isSent = request.method !== 'GET';
       // Frames that the opener has written into an empty window may ask for something first.
-      this.windowRequested.emit(openerFrameId, url, frameId === targetId ? take : undefined, isUnique);
+      this.windowRequested.emit(
+        openerFrameId,
+        url,
+        frameId === targetId ? take : undefined,
+        knowsOpener || isSent,
+        isSent,
+      );
       if (!isTaken) void this.closePage(page);
     });
     const answers = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' } as const;

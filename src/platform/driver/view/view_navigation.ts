@@ -199,7 +199,8 @@ export class ViewNavigation {
       return true;
     }
     this.isPageLeaving = false;
-    return !isAskedByPage || this.allows(url);
+    // What is sent along would be lost anywhere else.
+    return !isAskedByPage || request.method !== 'GET' || this.allows(url);
   }
 
   /** Ends a page whose scripts never pause, and with it whatever waits for them. */
