@@ -2,6 +2,7 @@ import { ArrowDown } from 'lucide-react';
 import { type ReactNode, type Ref, type SyntheticEvent, useEffect, useLayoutEffect, useState } from 'react';
 import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
 import { IconButton } from '../design/icon_button';
+import { allowPassingFocus } from '../design/passing_focus';
 import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { useMessages } from '../texts/message_formatter';
 import { useConversationKeys } from './conversation_keys';
@@ -56,6 +57,8 @@ export function ConversationStage(props: ConversationStageProps) {
   const [list, setList] = useState<MessageFlowHandle | null>(null);
   const [isAtBottom, setIsAtBottom] = useState(true);
   useReturnToEnd(scrollElement, list);
+  // While something in it is selected, and where nobody can write, the keys that scroll mean it.
+  useEffect(() => allowPassingFocus(scrollElement), [scrollElement]);
   const [composerElement, setComposerElement] = useState<HTMLElement | null>(null);
   useConversationKeys(stage, scrollElement, { composer: composerElement, list });
 
@@ -83,8 +86,6 @@ export function ConversationStage(props: ConversationStageProps) {
     >
       <section
         ref={setScrollElement}
-        // While something in it is selected, and where nobody can write, the keys that scroll mean it.
-        tabIndex={-1}
         aria-label={props.label}
         className="conversation-scroller"
         onPointerDown={noteDrag}

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { getDesktopPlatform } from '../data/bridge_access';
 import { joinClasses } from '../design/join_classes';
+import { allowPassingFocus } from '../design/passing_focus';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
 import { router } from '../navigation/router';
@@ -78,7 +79,11 @@ export function AppShell({ shell }: { shell: Shell }) {
             {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
             <main className="relative flex min-h-none flex-1 overflow-clip">
               {/* However many drawers stand beside it, the page stays usable. */}
-              <div tabIndex={-1} data-testid={PAGE_TEST_ID} className="min-w-app flex-1 outline-none">
+              <div
+                ref={allowPassingFocus}
+                data-testid={PAGE_TEST_ID}
+                className="min-w-app flex-1 outline-none"
+              >
                 <KeptScreens shell={shell} />
                 {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
               </div>

@@ -62,7 +62,9 @@ export function AssistantMessage(props: MessageViewProps) {
   const isPureTool = isPureToolMessage(message, visibleParts, inDrawer);
   const isMemberInDrawer = isOfMember && inDrawer;
   return (
-    <article
+    // biome-ignore lint/a11y/useSemanticElements: it is no form. Of an article, screen readers don't say the name.
+    <div
+      role="group"
       className="message"
       aria-label={speakerOf(message, display.speakerName)}
       data-slot="message-item"
@@ -116,7 +118,7 @@ export function AssistantMessage(props: MessageViewProps) {
           )}
         </MessageContextMenu>
       )}
-    </article>
+    </div>
   );
 }
 

@@ -33,23 +33,25 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
   const mails = useMemo(() => parseAgentMailBlocks(parts), [parts]);
   const shownParts = parts.filter(isShown);
   const speaker = speakerOf(message, display.userSenderLabel);
-  // A mail is an article itself.
-  const Element = mails.length > 0 ? 'div' : 'article';
+  const isMail = mails.length > 0;
   return (
-    <Element
+    // biome-ignore lint/a11y/useSemanticElements: it is no form.
+    <div
+      role="group"
       className="message"
-      aria-label={mails.length > 0 ? undefined : speaker}
+      // A mail names its sender itself.
+      aria-label={isMail ? undefined : speaker}
       data-slot="message-item"
       // Messages in an agent's session that is looked into have all come in from somebody else.
       data-testid={display.hideMemberPrefix ? 'agent-session-inbound' : undefined}
       data-message-id={id}
       data-message-role={role}
-      data-mail={mails.length > 0 || undefined}
+      data-mail={isMail || undefined}
     >
       {mails.map((mail, index) => (
         <AgentMailCard key={`${mail.mailId}:${index}`} mail={mail} />
       ))}
-      {mails.length === 0 && shownParts.length > 0 && (
+      {!isMail && shownParts.length > 0 && (
         <>
           <EventSender message={message} label={speaker} />
           <div
@@ -73,7 +75,7 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
       {message.failedReason !== undefined && (
         <SendFailure message={message} reason={message.failedReason} handlers={handlers} />
       )}
-    </Element>
+    </div>
   );
 }
 

@@ -450,7 +450,7 @@ it('copies all of a conversation at once after it was selected', async () => {
 it('names who speaks, and tells what waits for the user and that an answer is whole', async () => {
   await open({ speakerName: 'Wren' });
   write('One step.');
-  const answer = page.getByRole('article', { name: 'Wren' }).last();
+  const answer = page.getByRole('group', { name: 'Wren' }).last();
   await expect.element(answer).toHaveTextContent('One step.');
   await expect.element(page.getByTestId('answer-announcement')).toBeEmptyDOMElement();
   const question = page.getByTestId('approval-announcement');
