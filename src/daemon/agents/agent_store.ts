@@ -54,7 +54,7 @@ export class AgentStore {
   constructor(
     folder: string,
     firstSpaceId: string,
-    private readonly onRenamed: (agent: Agent, from: string) => void,
+    private readonly onRenamed: (agent: StoredAgent, from: string) => void,
   ) {
     this.agents = new JsonList(join(folder, 'agents.json'), {
       noun: { zh: '智能体', en: 'Agent' },

@@ -150,7 +150,7 @@ function describeGroup(daemon: AnswerParts, session: SessionRecord): (string | M
     const about = [isLead && '(the lead)', description].filter(Boolean).join(' ');
     return { name: `${agentId}: ${name}, ${title}`, about };
   });
-  const { loaded, listed } = documentsFor(daemon.knowledge, post);
+  const { loaded, listed } = documentsFor(daemon, post);
   const documents = listed.map(({ docId, title, triggerSummary }) => ({
     name: `${docId}: ${title}.`,
     about: triggerSummary ?? '',

@@ -46,7 +46,7 @@ import { KnowledgeStore } from '../teams/knowledge_store';
 import { removeTeam } from '../teams/remove_team';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
-import { refuseWhileDisabled, requireLead, TeamStore } from '../teams/team_store';
+import { refuseWhileDisabled, requireLead, type StoredTeam, TeamStore } from '../teams/team_store';
 import { TeamWork } from '../teams/team_work';
 import type { IdleRecord } from '../triggers/trigger_calls';
 import { TriggerService } from '../triggers/trigger_service';
@@ -117,14 +117,13 @@ export class Daemon {
       for (const team of this.teams.renameAgent(agent, from)) {
         this.projectEvents.addOfTeam(team, 'team.member.updated');
       }
+      const team = this.teams.findOfAgent(agent.id, agent.spaceId);
+      if (team && !this.namesIn(team).includes(from)) this.renameRole(team, from, agent.name ?? '');
     });
     for (const part of [this.settings, this.agents]) {
       followUp(() => part.renameProvider(EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER));
     }
-    this.teams = new TeamStore(folder, (team, from, to) => {
-      if (this.knowledge.renameRole(team.id, from, to))
-        this.projectEvents.addOfTeam(team, 'team.knowledge.updated');
-    });
+    this.teams = new TeamStore(folder, (team, from, to) => this.renameRole(team, from, to));
     this.connectors = new ConnectorStore(folder);
     this.knowledge = new KnowledgeStore(folder);
     this.extensions = new ExtensionStore(folder);
@@ -191,6 +190,16 @@ export class Daemon {
     await this.sessions.removeForgottenChanges();
     await this.sessions.noteEarlierCompactions();
     await removeClearedWords(this);
+  }
+
+  private namesIn({ members }: StoredTeam): string[] {
+    return members.flatMap((member) => this.teamWork.namesOf(member));
+  }
+
+  private renameRole(team: StoredTeam, from: string, to: string): void {
+    if (from.trim() === '' || to.trim() === '') return;
+    if (this.knowledge.renameRole(team.id, from, to, this.namesIn(team)))
+      this.projectEvents.addOfTeam(team, 'team.knowledge.updated');
   }
 
   /** Whether the id names a project in the eyes of sessions: an agent is the project of its own ones. */

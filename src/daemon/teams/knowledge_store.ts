@@ -32,6 +32,10 @@ type Origin = Pick<TeamKnowledgeVersion, 'changeSummary' | 'rolledBackFromVersio
 export const isSameRole = (left: string, right: string): boolean =>
   left.trim().toLowerCase() === right.trim().toLowerCase();
 
+/** Whom a document is for: one of the group's names, or several, with the commas between them. */
+export const rolesIn = (scope: string, names: readonly string[]): string[] =>
+  names.some((name) => isSameRole(name, scope)) ? [scope] : scope.split(/([,，、;；]\s*)/);
+
 /** Documents of the project groups; a change adds a version and none is ever lost. */
 export class KnowledgeStore {
   private readonly documents: JsonList<StoredDocument>;
@@ -90,14 +94,15 @@ export class KnowledgeStore {
     return this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
   }
 
-  /** Has the documents for a post stay with it; answers whether there are any. */
-  renameRole(teamId: string, from: string, to: string): boolean {
-    const isFor = ({ roleScope, ...document }: StoredDocument) =>
-      document.teamId === teamId && roleScope !== null && isSameRole(roleScope, from);
-    const renamed = this.documents.items.filter(isFor);
-    for (const document of renamed) {
-      this.documents.put({ ...document, roleScope: to, updatedAtMs: Date.now() });
-    }
+  /** Has the documents for a post stay with it; answers whether there are any. `names` are all that the group has. */
+  renameRole(teamId: string, from: string, to: string, names: readonly string[]): boolean {
+    const renamed = this.documents.items.flatMap((document) => {
+      if (document.teamId !== teamId || document.roleScope === null) return [];
+      const roles = rolesIn(document.roleScope, names);
+      const roleScope = roles.map((role) => (isSameRole(role, from) ? to : role)).join('');
+      return roleScope === document.roleScope ? [] : { ...document, roleScope };
+    });
+    for (const document of renamed) this.documents.put({ ...document, updatedAtMs: Date.now() });
     return renamed.length > 0;
   }
 

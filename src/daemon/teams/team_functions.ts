@@ -103,14 +103,14 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     isOffered(daemon, session, leftOut) {
       const post = daemon.teamWork.postOf(session);
       if (!post?.isAtWork) return false;
-      const { loaded, listed } = documentsFor(daemon.knowledge, post);
+      const { loaded, listed } = documentsFor(daemon, post);
       return listed.length > 0 || (leftOut.has('documents') && loaded.length > 0);
     },
     readInput(daemon, session, input) {
       const wanted = optionalText(input, 'docId');
       if (wanted === null) return {};
       const post = daemon.teamWork.postOf(session);
-      const { loaded = [], listed = [] } = post ? documentsFor(daemon.knowledge, post) : {};
+      const { loaded = [], listed = [] } = post ? documentsFor(daemon, post) : {};
       const document = [...listed, ...loaded].find(
         ({ docId, title }) => docId === wanted || title === wanted,
       );
@@ -126,7 +126,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       const post = daemon.teamWork.postOf(session);
       const wanted = optionalText(input, 'docId');
       if (wanted === null) {
-        const { loaded = [], listed = [] } = post ? documentsFor(daemon.knowledge, post) : {};
+        const { loaded = [], listed = [] } = post ? documentsFor(daemon, post) : {};
         return [...loaded, ...listed].map(({ docId, title }) => `${docId}: ${title}`).join('\n');
       }
       const { contentMd } = daemon.knowledge.recall(wanted);

@@ -434,7 +434,7 @@ test('a document for one post stays with it when the post gets another name', as
   const teamId = team.id;
   const memberId = recordOf(listOf(team.members)[2]).id;
   const text = { title: 'Style', kind: 'sop', loadMode: 'always', contentMd: 'Write short sentences.' };
-  await post('knowledge/create', { teamId, ...text, roleScope: "cleo's POST" });
+  await post('knowledge/create', { teamId, ...text, roleScope: "Sports, cleo's POST" });
   const isTold = async () => {
     const before = service.requests.length;
     await post('message', { teamId, memberId, mode: 'queue', message: 'x {}' });

@@ -48,6 +48,13 @@ export class TeamWork {
       : null;
   }
 
+  /** What a member is called: by the post, and by who holds it. */
+  namesOf({ agentId, title }: StoredMember): string[] {
+    const { agents } = this.daemon;
+    const { name = '' } = agents.has(agentId) ? agents.require(agentId) : {};
+    return [title, name].filter((text) => text.trim() !== '');
+  }
+
   /** The members whom somebody in the group can give work. */
   colleaguesOf({ team, member }: TeamPost): StoredMember[] {
     return team.members.filter(({ agentId }) => agentId !== '' && agentId !== member.agentId);
