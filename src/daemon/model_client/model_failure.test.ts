@@ -46,6 +46,8 @@ test.each([
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [400, 'model "llama9" not found, try pulling it first', 'model'],
   [500, 'EOF', 'refused'],
+  // The model itself has written what is too long there.
+  [500, 'error parsing tool call: raw=\'{"text":"The prompt is too long\', err=unexpected end', 'refused'],
   [400, 'The request took too long', 'refused'],
 ])('a service that answers %i: %s', (status, detail, cause, tokens?: number) => {
   expect(causeOf({ kind: 'failed', hasSpoken: false, status, detail, tokens })).toBe(cause);

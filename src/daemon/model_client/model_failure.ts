@@ -169,11 +169,16 @@ const statuses: Readonly<Record<number, readonly [FailureCause, ...KnownCause[]]
   529: ['busy'],
 };
 
+/** How Ollama refuses a call that its own model has written, and repeats. */
+const QUOTED_CALL = /error parsing tool call/i;
+
 /** The cause of a failure, as far as the service's status, its code and, at last, its words tell. */
 export function causeOf(failure: ServiceFailure): FailureCause {
   if (failure.kind !== 'failed') return failure.kind;
   if (failure.isUnsafe) return 'unsafe';
   const { status, code = '', detail } = failure;
+  // What follows are the words of the model.
+  if (QUOTED_CALL.test(detail)) return 'refused';
   if (fillsMinute(failure)) return 'tooLong';
   const [usual, ...others] = statuses[status ?? 0] ?? [];
   const find = (text: string) => {
@@ -233,7 +238,8 @@ export function mayHelp(attempt: keyof typeof attempts, failure: ServiceFailure)
 /** Some services read the calls that their models make, and refuse their own answer when they can't. */
 export const isUnreadableCall = (failure: ServiceFailure): boolean =>
   failure.kind === 'failed' &&
-  /failed to (call a function|parse tool call)|tool call validation failed/i.test(failure.detail);
+  (QUOTED_CALL.test(failure.detail) ||
+    /failed to (call a function|parse tool call)|tool call validation failed/i.test(failure.detail));
 
 /** Whether the service itself has said what is wrong, beyond a bare status. */
 export const hasOwnReason = (failure: ServiceFailure): boolean =>
