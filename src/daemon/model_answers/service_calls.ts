@@ -13,6 +13,7 @@ import type {
   ModelRequest,
   ServiceFailure,
 } from '../model_client/model_request';
+import { isNearby } from '../model_client/nearby_service';
 import { sentAlongWith, signAnswer } from '../model_client/repeated_calls';
 import type { ModelCandidate } from '../models/choose_model';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
@@ -118,6 +119,16 @@ export class ServiceCalls {
   /** The model with the room that it really has. */
   fitWindow(model: CatalogModel): CatalogModel {
     return this.providers.windows.fit(model);
+  }
+
+  /** In tokens, the window that a service nearby has told. */
+  toldWindow(model: CatalogModel): number | undefined {
+    return this.isNearby(model) ? this.providers.windows.toldSize(model) : undefined;
+  }
+
+  /** Whether the model may be a small one, which its user runs himself. */
+  isNearby({ providerInstanceId, wireProtocol }: CatalogModel): boolean {
+    return isNearby(this.providers.findNamed(providerInstanceId)?.baseUrl ?? '', wireProtocol);
   }
 
   /** Finds out how much room a model has; `isWanted` when it is about to answer. */

@@ -2,6 +2,7 @@ import type { ModelMessage } from 'ai';
 import { chooseSessionModel } from '../agents/agent_model';
 import type { ServiceCall } from '../chat/turn';
 import { Refusal } from '../common/refusal';
+import { BrokenOff } from '../model_client/broken_off';
 import { describeFailure } from '../model_client/model_failure';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { compactionsFor, estimateTokens, roomOf } from '../models/context_usage';
@@ -27,6 +28,8 @@ const TOKENS_PER_WORD = 2;
 /** Models count their words badly, so one that has written too much is asked for a third of what it could write. */
 const SHORTER = 3;
 const FEWEST_WORDS = 50;
+/** A small model may find no end, and answers nobody else meanwhile; so many times the length that a summary can have. */
+const LONGEST_ANSWER = 2;
 const BREAKS_OFF = '\n[Here the summary breaks off.]';
 
 /** How long a summary is at most, in tokens, for a model with that much room. */
@@ -98,8 +101,11 @@ export async function summarise(
     return [...cut, { role: 'user', content: order }];
   };
   const most = window * SUMMARY_SHARE;
+  const longestAnswer = LONGEST_ANSWER * most;
+  const isNearby = daemon.services.isNearby(model);
   const write = async (order: string) => {
     let text = '';
+    let isStopped = false;
     const question: Question = {
       instructions,
       messages: ask(window, order),
@@ -111,10 +117,13 @@ export async function summarise(
     };
     const reply = await daemon.services.ask(chosen, question, async (type, piece) => {
       if (type === 'text') text += piece;
+      if (!isNearby || text.length <= longestAnswer || estimateTokens(text) <= longestAnswer) return;
+      isStopped = true;
+      throw new BrokenOff({ kind: 'endless' }, 'The summary is far too long.');
     });
     text = text.trim();
     const isCut = reply.kind === 'answered' && reply.shortfall === 'limit';
-    return { reply, text, isWhole: !isCut && estimateTokens(text) <= most };
+    return { reply, text, isStopped, isWhole: !isCut && estimateTokens(text) <= most };
   };
   let written = await write('Write the summary now.');
   if (!written.isWhole) {
@@ -122,7 +131,8 @@ export async function summarise(
     const words = Math.max(FEWEST_WORDS, Math.floor(tokens / SHORTER));
     written = await write(`Write the summary now, in ${words} words at most.`);
   }
-  const { reply, text, isWhole } = written;
+  const { reply, text, isStopped, isWhole } = written;
+  if (isStopped) return { text: cutText(text, most) + BREAKS_OFF, isOfAll };
   const names = { provider: model.providerInstanceId, model: model.modelId };
   if (reply.kind !== 'answered') throw new Refusal('unavailable', describeFailure(reply, names));
   const shortfall = reply.shortfall ?? (text === '' ? 'silent' : null);

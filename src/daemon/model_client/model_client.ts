@@ -30,12 +30,15 @@ import type {
   ServiceTokens,
   Shortfall,
 } from './model_request';
+import { isNearby } from './nearby_service';
 import { joinDetails, keepSentAlong } from './repeated_calls';
+import { Repetition } from './repetition';
 import { openServiceFetch, type ServiceFetch } from './service_fetch';
 import { codesIn, plainReason, reasonIn } from './service_reason';
 import { ThoughtFinder } from './thought_finder';
 import { tidyChunks } from './tidy_chunks';
 import { SERVICE_NAME, type Tuning } from './tunings';
+import { WrittenCalls, withCalls } from './written_calls';
 
 /*
  * The client library and all that it brings are loaded with this file: the daemon imports it with the first
@@ -192,6 +195,9 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   const service = openServiceFetch(address.proxy);
   const calls: FunctionCall[] = [];
   const thoughts = new ThoughtFinder(request.opening);
+  const isSmall = isNearby(address.baseUrl, protocol);
+  const written = new WrittenCalls(isSmall ? request.functions.map(({ name }) => name) : []);
+  const repetition = isSmall ? new Repetition() : null;
   let details: JSONObject[] = [];
   let tokens: ServiceTokens | null = null;
   let shortfall: Shortfall | null = null;
@@ -229,8 +235,11 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
     });
     for await (const part of answer.fullStream) {
       signal.throwIfAborted();
-      if (part.type === 'text-delta') await passOn('text', part.text);
-      else if (part.type === 'reasoning-delta') await passOn('reasoning', part.text);
+      if (part.type === 'text-delta' || part.type === 'reasoning-delta') repetition?.read(part.text);
+      if (part.type === 'text-delta') {
+        const text = written.take(part.text);
+        if (text !== null) await passOn('text', text);
+      } else if (part.type === 'reasoning-delta') await passOn('reasoning', part.text);
       else if (part.type === 'tool-call' && !part.invalid) {
         calls.push({ callId: part.toolCallId, name: part.toolName, input: recordOf(part.input) });
       } else if (part.type === 'error') return fail(part.error);
@@ -245,7 +254,11 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
     }
     signal.throwIfAborted();
     if (!isWhole) return { kind: 'cut', hasSpoken };
-    const { messages } = await answer.response;
+    const held = written.end(calls.length > 0);
+    if (held.text !== '') await passOn('text', held.text);
+    calls.push(...held.calls);
+    const response = await answer.response;
+    const messages = held.calls.length > 0 ? withCalls(response.messages, held.calls) : response.messages;
     const { misread, opening } = thoughts;
     return {
       kind: 'answered',

@@ -83,6 +83,8 @@ export type ServiceFailure = {
   /** Nobody could read the answer. */
   | { kind: 'unclear' }
   | { kind: 'endless' }
+  /** There is no room for the latest message alone, so nobody was asked. */
+  | { kind: 'tooLong' }
   /** The proxy at that address isn't there, or lets nobody through. */
   | { kind: 'proxy'; address: string }
   /** Nobody here knows who has made its certificate, so it got nothing of the request either. */

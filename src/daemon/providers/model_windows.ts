@@ -54,6 +54,11 @@ export class ModelWindows {
     };
   }
 
+  /** The size that the service has told of the model as it runs. */
+  toldSize(model: ModelName): number | undefined {
+    return this.toldSizes.get(nameOfModel(model));
+  }
+
   noteTold(model: ModelName, tokens: number): void {
     const key = nameOfModel(model);
     const refusal = this.refusedSizes.get(key);
