@@ -8,7 +8,7 @@ import type { FunctionCall, FunctionOffer } from '../model_client/model_request'
 import type { ModelFunction } from '../models/model_function';
 import { compareFile, hasChanged } from '../teams/file_change';
 import type { AnswerParts } from './answer_parts';
-import { needsUser } from './lasting_changes';
+import { isPerhapsUnwanted, needsUser, perhapsUnwanted } from './lasting_changes';
 
 type Offered = ModelFunction<AnswerParts>;
 type ShownCall = Parameters<AgentActions['runTool']>[0];
@@ -93,9 +93,13 @@ export class FunctionCalls {
     const { kind, reason, name, compare } = wanted.lasting;
     const [before, after] = compare(daemon, session, input);
     // Many models write down once more what is there already.
-    if (before === after || !needsUser(daemon, turn, kind)) return { run };
+    if (before === after) return { run };
+    const cause = needsUser(daemon, turn, kind)
+      ? reason
+      : kind === 'profile' && isPerhapsUnwanted(daemon, turn, input) && perhapsUnwanted;
+    if (!cause) return { run };
     return {
-      approvalReason: reason[language],
+      approvalReason: cause[language],
       isAlwaysAsked: true,
       describe: () => ({ fileChange: compareFile(name[language], before, after) }),
       run() {

@@ -1,6 +1,11 @@
+import { type JsonRecord, textOf } from '../../shared/api/json_record';
+import { foldText } from '../../shared/folded_text';
+import { PROFILE_TEXTS } from '../agents/agent_store';
 import type { Turn } from '../chat/turn';
+import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { Lasting } from '../models/model_function';
+import { isReflection } from '../scripts/reflection';
 import { isListening } from '../teams/connector_store';
 import type { AnswerParts } from './answer_parts';
 
@@ -25,5 +30,37 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
   throw new Refusal('permission_denied', {
     zh: '这段对话里有别人写的内容，而现在没有人可以确认，所以这里保持不变。请写进普通文件，或者告诉用户。',
     en: 'There are words of others in this conversation, and nobody is here to agree, so this stays as it is. Write it into an ordinary file, or tell the user.',
+  });
+}
+
+export const perhapsUnwanted: Wording = {
+  zh: '要用你没有说过的话替换智能体档案里的内容，这会影响它以后的所有对话。小模型有时会误用这个工具。',
+  en: 'Replaces parts of the agent’s profile with words that you haven’t said, and holds for all its later conversations. Small models sometimes do so by mistake.',
+};
+
+/** The words of a text, and each Chinese sign as one; a text without any is a word itself. */
+const wordsOf = (text: string): readonly string[] =>
+  foldText(text)
+    .replace(/\p{Script=Han}/gu, ' $& ')
+    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [text];
+
+/**
+ * Whether an agent's profile would lose words for others that the user hasn't said to it: small models call whatever they
+ * are offered, also at a greeting. Only while he is there, as nobody else could agree.
+ */
+export function isPerhapsUnwanted(daemon: AnswerParts, turn: Turn, input: JsonRecord): boolean {
+  const { session, model, isUnattended } = turn;
+  if (isUnattended || !daemon.services.isNearby(model)) return false;
+  const asked = daemon.sessions.history(session).messages.filter(({ role }) => role === 'user');
+  if (isReflection(asked.at(-1)?.content ?? '')) return false;
+  const own = asked.filter(({ source = 'user' }) => source === 'user');
+  const said = own.flatMap(({ content }) => wordsOf(content));
+  const agent = daemon.agents.require(session.projectId);
+  return PROFILE_TEXTS.some((member) => {
+    const [before, after] = [textOf(agent, member), textOf(input, member)];
+    if (before === '' || after === '') return false;
+    const [old, next] = [wordsOf(before), wordsOf(after)];
+    const known = new Set([...old, ...said]);
+    return old.some((word) => !next.includes(word)) && next.some((word) => !known.has(word));
   });
 }
