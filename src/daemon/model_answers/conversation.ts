@@ -194,6 +194,9 @@ export function repeatMessage(
   return messages.length > 0 ? { messages, tokens: countTokens(messages) } : null;
 }
 
+const latestSummaryOf = (compactions: SessionHistory['compactions']): { summary?: string; fromSeq: number } =>
+  compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
+
 interface RepeatedConversation {
   messages: ModelMessage[];
   /** Nothing is missing for want of room. */
@@ -207,7 +210,7 @@ export function repeatConversation(
   { messages, compactions }: SessionHistory,
   roomTokens: number,
 ): RepeatedConversation {
-  const { summary, fromSeq } = compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
+  const { summary, fromSeq } = latestSummaryOf(compactions);
   const repeated: ModelMessage[] = [];
   let isWhole = true;
   let room = roomTokens - estimateTokens(summary ?? '');
@@ -225,6 +228,24 @@ export function repeatConversation(
   }
   // Some services refuse a conversation that begins with an answer.
   return { messages: repeated.slice(repeated.findIndex(({ role }) => role === 'user')), isWhole };
+}
+
+/** Whether a conversation has more tokens, with all of its files. Reads no more of it than it takes to know. */
+export function isLongerThan(
+  mostTokens: number,
+  attachments: AttachmentStore,
+  sessionId: string,
+  { messages, compactions }: SessionHistory,
+): boolean {
+  const { summary = '', fromSeq } = latestSummaryOf(compactions);
+  let room = mostTokens - estimateTokens(summary);
+  return messages
+    .filter(({ seq }) => seq >= fromSeq)
+    .reverse()
+    .some((stored) => {
+      room -= repeatMessage(attachments, sessionId, stored, Number.POSITIVE_INFINITY)?.tokens ?? 0;
+      return room < 0;
+    });
 }
 
 /** A message with no more of each of its texts. */

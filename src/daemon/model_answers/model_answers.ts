@@ -15,19 +15,21 @@ import { listLacking } from '../models/first_model';
 import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
-import type { SessionHistory } from '../sessions/session_records';
+import type { OrderedPart, SessionHistory } from '../sessions/session_records';
 import { followUp } from '../state/follow_up';
 import type { AnswerParts } from './answer_parts';
 import { makeRoom } from './compaction';
 import {
   countTokens,
   describeSent,
+  isLongerThan,
   listMissing,
   readDocuments,
   repeatConversation,
   repeatMessage,
 } from './conversation';
 import { FunctionCalls } from './function_calls';
+import { leastTokens } from './least_tokens';
 import type { Picture } from './pictures';
 import { type PromptPrefix, writePromptPrefix } from './prompt_prefix';
 import type { Question } from './question';
@@ -67,6 +69,8 @@ const SMALLEST_WINDOW = 2048;
 /** The conversation gets so much of the room, however long the instructions are. */
 const LEAST_SHARE = 0.25;
 
+const tooLong: ServiceFailure = { kind: 'tooLong', hasSpoken: false };
+
 /** The failure that another attempt may mend; null once the user has read a part of the answer. */
 function findFailure(reply: ModelReply): ServiceFailure | null {
   if (reply.kind !== 'answered') return reply.hasSpoken ? null : reply;
@@ -75,6 +79,15 @@ function findFailure(reply: ModelReply): ServiceFailure | null {
   const isEmpty = shortfall === 'silent' || messages.length === 0;
   return shortfall && isEmpty ? { kind: shortfall, hasSpoken: false } : null;
 }
+
+/** Whether an answer says that the model doesn't get a file, or not all of it. */
+const tellsOfFile = (parts: readonly OrderedPart[], attachmentId: string): boolean =>
+  parts.some(
+    (part) =>
+      part.type === 'tool' &&
+      part.status === 'error' &&
+      parseRecord(part.argumentsJson)?.attachmentId === attachmentId,
+  );
 
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
@@ -97,6 +110,8 @@ export class ModelAnswers {
   private room = Number.POSITIVE_INFINITY;
   /** The part of that which is left for the latest message. */
   private messageRoom = Number.POSITIVE_INFINITY;
+  /** The model's service was asked for that size in this turn. */
+  private hasAskedForRoom = false;
 
   constructor(
     private readonly daemon: AnswerParts,
@@ -151,8 +166,10 @@ export class ModelAnswers {
     await showLife(this.turn, readDocuments(attachments, session.sessionId, stored, signal));
     if (this.earlier.length === 0) return this.fitModel();
     const latest = sessions.history(session).messages.at(-1);
+    const repeat = () => latest && repeatMessage(attachments, session.sessionId, latest, this.room);
+    let next = repeat();
+    if (await this.learnRoom(this.promptTokens + (next?.tokens ?? 0))) next = repeat();
     this.messageRoom = this.room;
-    const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     this.earlier = [...this.earlier, ...this.steps, ...(next?.messages ?? [])];
     this.steps = [];
     // The service has taken the rest by now.
@@ -162,17 +179,44 @@ export class ModelAnswers {
   /** Gives the model that is about to answer all of the conversation that it has room for. */
   private async fitModel(): Promise<void> {
     const { attachments, services } = this.daemon;
-    const { session, model, signal } = this.turn;
+    const { session, model } = this.turn;
     this.isRefused = false;
     this.room = Number.POSITIVE_INFINITY;
-    const whole = repeatConversation(attachments, session.sessionId, this.recall(), SMALLEST_WINDOW);
-    if (!whole.isWhole || countTokens(whole.messages) + this.prefix.tokens > SMALLEST_WINDOW) {
-      await showLife(this.turn, services.learnWindow(model, { isWanted: true, signal }));
-      signal.throwIfAborted();
-    }
+    this.hasAskedForRoom = false;
+    const left = SMALLEST_WINDOW - this.prefix.tokens;
+    if (isLongerThan(left, attachments, session.sessionId, this.recall())) await this.askForRoom();
     this.takeRoom(roomOf(services.fitWindow(model)));
+    if (this.isTooLong()) return;
     await this.makeRoom();
     this.repeatEarlier();
+  }
+
+  private async askForRoom(): Promise<void> {
+    const { model, signal } = this.turn;
+    this.hasAskedForRoom = true;
+    await showLife(this.turn, this.daemon.services.learnWindow(model, { isWanted: true, signal }));
+    signal.throwIfAborted();
+  }
+
+  /** Asks for the room once a prompt has grown to so many tokens in the course of its turn; answers whether it is less. */
+  private async learnRoom(tokens: number): Promise<boolean> {
+    const { services } = this.daemon;
+    const { model } = this.turn;
+    if (this.hasAskedForRoom || tokens <= SMALLEST_WINDOW) return false;
+    await this.askForRoom();
+    const room = roomOf(services.fitWindow(model));
+    const isLess = services.toldWindow(model) !== undefined && room < this.room;
+    if (isLess) this.takeRoom(room);
+    return isLess;
+  }
+
+  /** Whether the latest message alone surely has no room, so that the service would read only its end. */
+  private isTooLong(): boolean {
+    const told = this.daemon.services.toldWindow(this.turn.model);
+    const { content = '' } = this.daemon.sessions.history(this.turn.session).messages.at(-1) ?? {};
+    // Of the material of a reflection the model gets what there is room for.
+    if (told === undefined || content.length <= told || isReflection(content)) return false;
+    return leastTokens(content) + leastTokens(this.prefix.instructions) > told;
   }
 
   private takeRoom(room: number): void {
@@ -208,6 +252,10 @@ export class ModelAnswers {
     return { instructions, functions, messages: [...this.earlier, ...this.steps] };
   }
 
+  private get promptTokens(): number {
+    return this.prefix.tokens + countTokens(this.prompt.messages);
+  }
+
   private shorten(mostTokens: number) {
     this.takeRoom(mostTokens);
     this.repeatEarlier();
@@ -222,14 +270,22 @@ export class ModelAnswers {
     for (const file of mentionedFilesOf(latest)) {
       if (!('attachmentId' in file)) await this.showUnread(file.path, file.problem);
     }
-    const { attachments } = this.daemon;
+    await this.showCutFiles();
+  }
+
+  /** What the model doesn't get of the latest message's files; once, however often there turns out to be less room. */
+  private async showCutFiles(): Promise<void> {
+    const { attachments, sessions } = this.daemon;
+    const { session, parts } = this.turn;
+    const latest = sessions.history(session).messages.at(-1);
+    if (!latest) return;
     for (const { id, name, reason } of listMissing(
       attachments,
       session.sessionId,
       latest,
       this.messageRoom,
     )) {
-      await this.showUnread(name, reason, id);
+      if (!id || !tellsOfFile(parts, id)) await this.showUnread(name, reason, id);
     }
   }
 
@@ -280,7 +336,11 @@ export class ModelAnswers {
         await this.followScript(message);
         return null;
       }
-      if (this.prefix.tokens + countTokens(this.prompt.messages) > this.room) this.repeatEarlier();
+      await this.learnRoom(this.promptTokens);
+      if (this.promptTokens > this.room) {
+        this.repeatEarlier();
+        if (this.daemon.services.isNearby(turn.model)) await this.showCutFiles();
+      }
       const hasDoubts = !next && this.steps.length === 0 && this.hasDoubts;
       const question: Question = {
         ...this.prompt,
@@ -292,10 +352,12 @@ export class ModelAnswers {
         count: (call) => turn.calls.push(call),
       };
       this.noteSent();
-      const reply = await showLife(
-        turn,
-        this.daemon.services.ask(candidate, question, (type, text) => this.actions.passOn(type, text)),
-      );
+      const reply = this.isTooLong()
+        ? tooLong
+        : await showLife(
+            turn,
+            this.daemon.services.ask(candidate, question, (type, text) => this.actions.passOn(type, text)),
+          );
       this.noteSent();
       if (reply.kind === 'answered') {
         this.noteRecalled();
@@ -354,14 +416,7 @@ export class ModelAnswers {
     const { messages } = this.daemon.sessions.history(this.turn.session);
     const latest = messages.at(-1);
     if (!latest || filesOf(latest).includes(attachmentId)) return false;
-    return messages.some(({ orderedParts = [] }) =>
-      orderedParts.some(
-        (part) =>
-          part.type === 'tool' &&
-          part.status === 'error' &&
-          parseRecord(part.argumentsJson)?.attachmentId === attachmentId,
-      ),
-    );
+    return messages.some(({ orderedParts = [] }) => tellsOfFile(orderedParts, attachmentId));
   }
 
   /** Once for each turn, however many questions it takes. */

@@ -1,8 +1,11 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf, recordsOf, textOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
+import { leastTokens } from './least_tokens';
 import { fitMaterial } from './reflection_material';
 import { fitSteps } from './steps_so_far';
 
@@ -75,6 +78,58 @@ test.each([
   const { end } = await chat(session, name, 'Read this. '.repeat(4000));
   expect(textOf(recordOf(end), 'error')).toContain('The message itself is too long for the model');
   expect((await chat(session, name, 'Then not.')).end).toMatchObject({ eventType: 'turn_completed' });
+});
+
+test('a model nearby is asked for its room before a long file, a long paste or long results fill it', async () => {
+  let notes = 0;
+  const service = await startModelService(
+    (body) => {
+      notes += JSON.stringify(body.messages).includes('Remember it') ? 1 : 0;
+      const note = { tier: 'semantic', content: `${notes} ${'A line to remember. '.repeat(100)}` };
+      const calls = [{ name: 'agent_memory_save', arguments: note }];
+      return notes > 0 && notes < 8 ? { text: '', calls } : undefined;
+    },
+    { runsWith: 4096 },
+  );
+  endings.push(() => service.stop());
+  const add = (name: string) =>
+    client.call('UpsertProvider', {
+      name,
+      baseUrl: service.baseUrl,
+      key: SERVICE_KEY,
+      models: ['steady'],
+      protocols: ['openai-compatible'],
+    });
+  await client.callRoute('/api/agents/save', { agent: { id: 'agt_room', name: 'Ada' } });
+  const folder = join(daemon.dataDir, 'agents', 'agt_room');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'notes.txt'), 'Some words to read. '.repeat(1500));
+  for (const [name, text, expected] of [
+    ['Read', 'What stands in @notes.txt', 'the model was given only its beginning'],
+    ['Paste', `Why?\n${'An error came up. '.repeat(1500)}`, 'The message itself is too long for the model'],
+    ['Rules', `Why?\n${`${'='.repeat(70)}\n`.repeat(60)}`, 'turn_completed'],
+    ['Calls', 'Remember it', 'turn_completed'],
+  ] as const) {
+    // Under each name the model is a new one.
+    await add(name);
+    const session = await client.callRoute('/api/agents/session', { agentId: 'agt_room' });
+    const { events, end } = await chat(session, name, text);
+    const failures = events.filter(({ isError }) => isError).map(({ toolResult }) => toolResult);
+    expect([...failures, end?.error ?? end?.eventType].join()).toContain(expected);
+  }
+  expect(notes).toBe(8);
+  const sizes = service.requests.map(({ body }) => JSON.stringify([body.messages, body.tools]).length);
+  expect(Math.max(...sizes)).toBeLessThan(MOST_CHARACTERS);
+});
+
+test.each([
+  ['a ruled line', `${'-'.repeat(2000)}\n`, 1],
+  // What models really read of it: 那么 · 我们 · 先 · 看 · 日志 · 。
+  ['Chinese', '那么我们先看日志。', 6],
+  ['code', 'window.open(path, name);', 7],
+])('what a model has surely no room for is counted low: %s', (_what, text, real) => {
+  expect(leastTokens(text)).toBeGreaterThan(real / 2);
+  expect(leastTokens(text)).toBeLessThanOrEqual(real);
 });
 
 test('a member of a group reads of long duties what a small model had no room for', async () => {

@@ -46,6 +46,8 @@ export interface Demands {
   firstWordAfterMs?: number;
   /** Refuses a request whose messages have more characters. */
   longestContext?: number;
+  /** Tells the room of its running model, as Ollama does, in tokens. */
+  runsWith?: number;
   /** Why it refuses a request; null when it doesn't, and an empty text where it hangs up. */
   refuse?: (body: JsonRecord) => string | null;
   /** Sends all callers to the same path of another service. */
@@ -163,6 +165,8 @@ export async function startModelService(
     }
     const key = keyOf(request);
     if (key !== SERVICE_KEY) return refuse(response, 401, `Incorrect API key provided: ${key}`);
+    if (path === '/api/ps' && demands.runsWith)
+      return answerJson(response, 200, { models: [{ name: 'steady', context_length: demands.runsWith }] });
     if (path === '/v1/models') return answerJson(response, 200, { data: MODELS.map((id) => ({ id })) });
 
     if (request.method === 'GET') return refuse(response, 404, 'Not found');
