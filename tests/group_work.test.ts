@@ -83,8 +83,13 @@ it('has the lead of a group hand out work, and its members write what the user a
     const asker = await page.$eval(QUESTION, ({ textContent }) => /agt_\w+\.md/.exec(textContent)?.[0] ?? '');
     await page.locator(`${QUESTION} ${byId('approval-approve-button')}`).click();
     await page.waitForSelector(`${QUESTION} ::-p-text(1 more waiting)`, { hidden: true });
+    // Whoever is at the files sees it, too.
+    await page.locator(byId('detail-tab-files')).click();
+    await page.waitForSelector(byId('chat-asks-mark'));
+    await page.locator(byId('detail-tab-conversation')).click();
     await page.locator(`${QUESTION} ${byId('approval-deny-button')}`).click();
     await hears('The user denied this call');
+    await page.waitForSelector(byId('chat-asks-mark'), { hidden: true });
     const files = ['agt_editor.md', 'agt_engineer.md'].map((name) => existsSync(join(shared, name)));
     expect([readFileSync(join(shared, asker), 'utf8'), files.filter(Boolean)]).toEqual([
       `The text of ${asker}`,

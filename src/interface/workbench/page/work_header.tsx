@@ -11,11 +11,14 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { IconButton } from '../../design/icon_button';
+import { UnreadIndicator } from '../../design/unread_indicator';
 import { ProjectGroupSwitcher } from '../../groups/board/project_group_switcher';
+import { memberAsks, memberQuestions } from '../../groups/member_questions';
 import { NameForm } from '../../groups/name_form';
 import { useWorkTexts } from '../../groups/work_texts';
 import type { WorkTab } from '../../groups/work_view';
 import { WindowControls } from '../../navigation/window_controls';
+import { projectUnreadStore } from '../../stores/project_unread_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
@@ -141,7 +144,7 @@ function RenameForm({ page }: { page: WorkPageController }) {
 
 function Actions({ page, onCreateGroup }: HeaderProps) {
   const texts = useWorkTexts();
-  const { tab: openTab } = useStore(page.view);
+  const { tab: openTab, teamId } = useStore(page.view);
   const tabCount = useStore(browserTabCount);
   return (
     <div data-desktop-no-drag className="work-actions">
@@ -159,6 +162,7 @@ function Actions({ page, onCreateGroup }: HeaderProps) {
             onClick={() => page.selectTab(key)}
           >
             {texts.tabs[key]}
+            {key === 'conversation' && <ChatMark teamId={teamId} />}
           </button>
         ))}
       </div>
@@ -178,6 +182,15 @@ function Actions({ page, onCreateGroup }: HeaderProps) {
       <MoreMenu page={page} onCreateGroup={onCreateGroup} />
     </div>
   );
+}
+
+/** The rows of those who wait for the user stand in the chat, and he may be writing in a document. */
+function ChatMark({ teamId }: { teamId: string | null }) {
+  const { asks } = useWorkTexts();
+  const groups = Object.values(useStore(projectUnreadStore.waitingSessions));
+  const asking = { ...useStore(memberQuestions), ...useStore(memberAsks) };
+  const isAsked = groups.some((group) => group === teamId) || Object.keys(asking).length > 0;
+  return <UnreadIndicator show={isAsked} label={asks} className="work-tab-mark" testId="chat-asks-mark" />;
 }
 
 function MoreMenu({ page, onCreateGroup }: HeaderProps) {
