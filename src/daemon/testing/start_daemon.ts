@@ -9,6 +9,7 @@
  * another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
  * `startDaemon({ diskSize })` gives it a small disk that ends with it, where `canMountDisks()`; see `DaemonOptions`.
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
+ * What daemons have written about their errors stands beside a test that fails.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
 
@@ -20,6 +21,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
+import { afterEach } from 'vitest';
 import { HOUR_MS } from '../../shared/durations';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '../../..');
@@ -83,6 +85,14 @@ interface DaemonOptions {
   diskRoom?: string;
 }
 
+/** What all daemons of a test file have written since its last test. */
+let latestErrors = '';
+
+afterEach(({ task }) => {
+  if (task.result?.state === 'fail' && latestErrors) console.error(`From the daemon:\n${latestErrors}`);
+  latestErrors = '';
+});
+
 /** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
 export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaemon> {
   const dataDir = options.dataDir ?? temporaryDataDir();
@@ -105,6 +115,7 @@ export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaem
     let errors = '';
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       errors += text;
+      latestErrors += text;
     });
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       output += text;

@@ -117,6 +117,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     replaceFailedDaemon: async (reason) =>
       updateWatch.replaceFailedDaemon(judgeFailedDaemon(reason)) || removeDamagedCopy(dataDir),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
+    errorOutput: resolveAppEnv(undefined, environmentHints) === 'dev' ? process.stderr : undefined,
     onStarted({ daemonUrl }) {
       updateWatch.onDaemonStarted();
       // No page of the web has any business there.

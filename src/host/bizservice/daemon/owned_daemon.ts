@@ -41,6 +41,8 @@ interface OwnedDaemonOptions {
   failStreams(binding: WindowBinding, reason: string): void;
   /** A daemon listens there now. */
   onStarted?(endpoint: DaemonEndpoint): void;
+  /** Where a developer reads the daemon's errors; no log keeps them, since they may name what the user has written. */
+  errorOutput?: NodeJS.WritableStream;
   /** The wait before a new start, by how often the daemon has ended soon after the last ones. */
   restartDelaysMs?: readonly number[];
   /** Answers whether the process has ended. */
@@ -165,6 +167,7 @@ export class OwnedDaemon {
       TESSARIN_PROFILE_DIR: profileDir,
     });
     this.child = child;
+    if (this.options.errorOutput) child.stderr.pipe(this.options.errorOutput, { end: false });
     let failure: string | undefined;
     try {
       // After a failed start the host itself ends the daemon, and the user should read the failure, not that.
