@@ -1,5 +1,7 @@
 import { counted } from '../texts/counted';
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 /** The words of the agents screen, for which the catalogs have no key. */
 const chinese = {
@@ -45,7 +47,7 @@ const chinese = {
     '设定榜样后，智能体将在自己的「每日反思」会话中自主决定名字、签名、人物刻画与长期志向提示词，以及真实技能和工具的引用',
   createPlaceholder: '例如：Linus Torvalds、全链路压测专家...',
   create: '孵化并开启每日反思',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   // Loading
   loadingAgents: '正在加载当前空间的智能体…',
   loadingTalk: '正在读取对话…',
@@ -56,7 +58,7 @@ const chinese = {
   reflectionTitle: '每日反思',
   reflectionDetail: '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案',
   reflect: '执行每日反思',
-  stop: '停止',
+  stop: zhCn.chat.stop,
   stopReflecting: '停止反思',
   talkTitle: '用户对话',
   talkDetail: '直接与该智能体一对一对话的独立会话',
@@ -76,7 +78,7 @@ const chinese = {
   // Models
   useDefaultModel: '使用守护进程默认模型',
   defaultCategory: '默认',
-  modelGroups: '模型组',
+  modelGroups: zhCn.settings.space.modelScopeTabGroups,
   candidateModels: '候选模型',
   modelGroup: (name: string) => `模型组 · ${name}`,
   goneModel: (label: string) => `${label}（当前绑定不可用）`,
@@ -105,7 +107,7 @@ const chinese = {
   turnFailed: '对话失败：',
   reflectionTurnFailed: '每日反思失败：',
   unknownError: '未知错误',
-  dismiss: '关闭提示',
+  dismiss: zhCn.common.dismiss,
 };
 
 export type AgentsTexts = Readonly<typeof chinese>;
@@ -150,7 +152,7 @@ const english: AgentsTexts = {
     'In its daily reflection the agent then chooses its own name, signature, persona and long-term aspiration, and the skills and tools it refers to.',
   createPlaceholder: 'For example: Linus Torvalds, a load-testing expert…',
   create: 'Create and start reflecting',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   loadingAgents: 'Loading the agents of this space…',
   loadingTalk: 'Loading the conversation…',
   noSpace: 'Choose a space first to see its agents.',
@@ -160,7 +162,7 @@ const english: AgentsTexts = {
   reflectionDetail:
     'Goes through the conversations of its project groups, settles long-term memory and revises its profile where needed',
   reflect: 'Reflect now',
-  stop: 'Stop',
+  stop: enUs.chat.stop,
   stopReflecting: 'Stop reflecting',
   talkTitle: 'Conversation',
   talkDetail: 'Talk with this agent one to one',
@@ -179,7 +181,7 @@ const english: AgentsTexts = {
   stopped: 'Turn stopped',
   useDefaultModel: 'Use the daemon’s default model',
   defaultCategory: 'Default',
-  modelGroups: 'Model groups',
+  modelGroups: enUs.settings.space.modelScopeTabGroups,
   candidateModels: 'Single models',
   modelGroup: (name) => `Model group · ${name}`,
   goneModel: (label) => `${label} (unavailable)`,
@@ -207,7 +209,7 @@ const english: AgentsTexts = {
   turnFailed: 'The turn failed: ',
   reflectionTurnFailed: 'The reflection failed: ',
   unknownError: 'unknown error',
-  dismiss: 'Dismiss',
+  dismiss: enUs.common.dismiss,
 };
 
 export const { getTexts: getAgentsTexts, useTexts: useAgentsTexts } = createScreenTexts<AgentsTexts>({

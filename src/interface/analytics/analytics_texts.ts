@@ -1,4 +1,6 @@
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 const chinese = {
   tabs: {
@@ -14,37 +16,47 @@ const chinese = {
   dapp: '应用',
   daemon: '核心',
 
-  range: '时间范围',
+  range: zhCn.settings.space.usageFilterRange,
   presets: {
     today: '今天',
     '1h': '近 1 小时',
     '6h': '近 6 小时',
-    '24h': '近 24 小时',
+    '24h': zhCn.settings.space.usageRange24h,
     '7d': '7 天',
     '30d': '30 天',
     all: '全部',
-    custom: '自定义',
+    custom: zhCn.settings.space.usageRangeCustom,
   },
   customRange: '自定义时间范围',
-  from: '开始时间',
-  to: '结束时间',
-  cancel: '取消',
+  from: zhCn.settings.space.usageFilterFrom,
+  to: zhCn.settings.space.usageFilterTo,
+  cancel: zhCn.common.cancel,
   apply: '应用',
 
   refresh: '刷新',
   refreshInterval: '自动刷新间隔',
   intervals: { realtime: '实时', '1s': '1 秒', '5s': '5 秒', '30s': '30 秒', '1m': '1 分钟' },
 
-  all: '全部',
+  all: zhCn.settings.space.usageFilterAll,
   filters: {
-    providerName: '供应商',
-    modelId: '模型',
+    providerName: zhCn.settings.space.usageFilterProvider,
+    modelId: zhCn.settings.space.usageFilterModel,
     agentId: '智能体',
-    category: '类别',
+    category: zhCn.settings.space.usageFilterCategory,
     outcome: '状态',
   },
-  categories: { text: '文本', image: '图片', video: '视频', audio: '语音', music: '音乐' },
-  outcomes: { success: '成功', error: '失败', cancelled: '取消' },
+  categories: {
+    text: zhCn.settings.space.usageCategoryText,
+    image: zhCn.settings.space.usageCategoryImage,
+    video: zhCn.settings.space.usageCategoryVideo,
+    audio: zhCn.settings.space.usageCategoryAudio,
+    music: zhCn.settings.space.modelCategoryMusic,
+  },
+  outcomes: {
+    success: zhCn.settings.space.usageOutcomeSuccess,
+    error: zhCn.settings.space.usageOutcomeError,
+    cancelled: '取消',
+  },
 
   reading: {
     model_statistic: '正在读取用量趋势',
@@ -75,37 +87,47 @@ const english: AnalyticsTexts = {
   dapp: 'Application',
   daemon: 'Daemon',
 
-  range: 'Time range',
+  range: enUs.settings.space.usageFilterRange,
   presets: {
     today: 'Today',
     '1h': '1 hour',
     '6h': '6 hours',
-    '24h': 'Last 24 hours',
+    '24h': enUs.settings.space.usageRange24h,
     '7d': '7 days',
     '30d': '30 days',
     all: 'All',
-    custom: 'Custom',
+    custom: enUs.settings.space.usageRangeCustom,
   },
   customRange: 'Custom time range',
-  from: 'From',
-  to: 'To',
-  cancel: 'Cancel',
+  from: enUs.settings.space.usageFilterFrom,
+  to: enUs.settings.space.usageFilterTo,
+  cancel: enUs.common.cancel,
   apply: 'Apply',
 
   refresh: 'Refresh',
   refreshInterval: 'Refresh interval',
   intervals: { realtime: 'Live', '1s': '1 second', '5s': '5 seconds', '30s': '30 seconds', '1m': '1 minute' },
 
-  all: 'All',
+  all: enUs.settings.space.usageFilterAll,
   filters: {
-    providerName: 'Provider',
-    modelId: 'Model',
+    providerName: enUs.settings.space.usageFilterProvider,
+    modelId: enUs.settings.space.usageFilterModel,
     agentId: 'Agent',
-    category: 'Category',
+    category: enUs.settings.space.usageFilterCategory,
     outcome: 'Status',
   },
-  categories: { text: 'Text', image: 'Image', video: 'Video', audio: 'Speech', music: 'Music' },
-  outcomes: { success: 'Succeeded', error: 'Failed', cancelled: 'Canceled' },
+  categories: {
+    text: enUs.settings.space.usageCategoryText,
+    image: enUs.settings.space.usageCategoryImage,
+    video: enUs.settings.space.usageCategoryVideo,
+    audio: enUs.settings.space.usageCategoryAudio,
+    music: enUs.settings.space.modelCategoryMusic,
+  },
+  outcomes: {
+    success: enUs.settings.space.usageOutcomeSuccess,
+    error: enUs.settings.space.usageOutcomeError,
+    cancelled: 'Canceled',
+  },
 
   reading: {
     model_statistic: 'Loading usage',

@@ -1,7 +1,9 @@
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 const chinese = {
-  heading: '浏览器',
+  heading: zhCn.settings.space.navBrowser,
   back: '后退',
   forward: '前进',
   reload: '刷新',
@@ -38,7 +40,7 @@ const chinese = {
 };
 
 const english: typeof chinese = {
-  heading: 'Browser',
+  heading: enUs.settings.space.navBrowser,
   back: 'Back',
   forward: 'Forward',
   reload: 'Reload',

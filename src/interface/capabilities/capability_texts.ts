@@ -1,5 +1,7 @@
 import { counted } from '../texts/counted';
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 /** The words of the page for which the catalogs have no key. */
 const chinese = {
@@ -29,15 +31,15 @@ const chinese = {
   noneEnabled: '没有已启用的供应商；展开下方停用列表重新启用。',
   disabledProviders: (count: number) => `已停用的供应商 (${count})`,
   disabledMeta: (endpoint: string, count: number) => `${endpoint} · ${count} 个模型 · 已停用`,
-  deleteProvider: '删除供应商',
-  delete: '删除',
+  deleteProvider: zhCn.settings.space.deleteCustomProvider,
+  delete: zhCn.common.delete,
   providerEnabled: (name: string) => `已启用供应商：${name}`,
   providerDisabled: (name: string) => `已停用供应商：${name}`,
   providerDeleted: (name: string) => `已删除供应商：${name}`,
   toggleFailed: '启用状态保存失败',
   deleteFailed: '供应商删除失败',
 
-  skillList: '技能',
+  skillList: zhCn.capabilities.categories.skills,
   skillFile: 'SKILL.md',
   skillViews: 'SKILL.md 视图切换',
   preview: '预览',
@@ -64,11 +66,11 @@ const chinese = {
   expertDuty: '职责',
 
   saving: '保存中…',
-  close: '关闭',
+  close: zhCn.common.close,
   changeIcon: '点击更换图标',
   chooseIcon: (brand: string) => `选择${brand}图标`,
   rename: '点击改名',
-  providerName: '供应商名称',
+  providerName: zhCn.settings.space.customProviderName,
   providerDisplayName: '供应商显示名称',
   fromPackage: (source: string) => `由 ${source} 提供`,
   providerNameRequired: '供应商名称不能为空',
@@ -167,15 +169,15 @@ const english: CapabilityTexts = {
   noneEnabled: 'No provider is enabled. You can enable one in the list below.',
   disabledProviders: (count) => `Disabled providers (${count})`,
   disabledMeta: (endpoint, count) => `${endpoint} · ${counted(count, 'model')} · Disabled`,
-  deleteProvider: 'Delete provider',
-  delete: 'Delete',
+  deleteProvider: enUs.settings.space.deleteCustomProvider,
+  delete: enUs.common.delete,
   providerEnabled: (name) => `${name} enabled`,
   providerDisabled: (name) => `${name} disabled`,
   providerDeleted: (name) => `${name} deleted`,
   toggleFailed: 'Couldn’t change the status',
   deleteFailed: 'Couldn’t delete the provider',
 
-  skillList: 'Skills',
+  skillList: enUs.capabilities.categories.skills,
   skillFile: 'SKILL.md',
   skillViews: 'View of SKILL.md',
   preview: 'Preview',
@@ -202,11 +204,11 @@ const english: CapabilityTexts = {
   expertDuty: 'Duty',
 
   saving: 'Saving…',
-  close: 'Close',
+  close: enUs.common.close,
   changeIcon: 'Change icon',
   chooseIcon: (brand) => `Use the ${brand} icon`,
   rename: 'Rename',
-  providerName: 'Provider name',
+  providerName: enUs.settings.space.customProviderName,
   providerDisplayName: 'Provider’s display name',
   fromPackage: (source) => `From ${source}`,
   providerNameRequired: 'Enter a name for the provider',

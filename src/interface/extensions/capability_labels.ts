@@ -1,29 +1,26 @@
-import type { AppLocale } from '../../shared/api/locale';
+import type { BilingualText } from '../texts/bilingual_text';
+import { enUs } from '../texts/en_us/catalog';
+import { zhCn } from '../texts/zh_cn/catalog';
 import type { CapabilityKindId } from './declared_capabilities';
 
-const pair = (chinese: string, english: string): Readonly<Record<AppLocale, string>> => ({
-  'zh-CN': chinese,
-  'en-US': english,
-});
-
-export const capabilityLabels: Readonly<Record<CapabilityKindId, Readonly<Record<AppLocale, string>>>> = {
-  skill: pair('技能', 'Skills'),
-  tool: pair('工具', 'Tools'),
-  renderer: pair('渲染器', 'Renderers'),
-  provider_driver: pair('模型驱动', 'Model drivers'),
-  connector: pair('连接器', 'Connectors'),
-  genui: pair('GenUI 组件', 'GenUI components'),
-  message_channel: pair('消息通道', 'Message channels'),
-  event_channel: pair('事件通道', 'Event channels'),
-  deliverable_template: pair('交付物模板', 'Deliverable templates'),
-  mcp_server: pair('MCP 服务', 'MCP servers'),
-  asset_flow: pair('资产流程', 'Asset flows'),
-  connection: pair('连接', 'Connections'),
-  provider: pair('模型供应商', 'Model providers'),
-  model: pair('模型', 'Models'),
-  theme: pair('主题资产', 'Themes'),
-  service: pair('常驻服务', 'Background services'),
-  channel: pair('通信模块', 'Channel modules'),
-  event: pair('事件模块', 'Event modules'),
-  ownership: pair('能力归属声明（非已提供资源）', 'Ownership claims (nothing provided)'),
+export const capabilityLabels: Readonly<Record<CapabilityKindId, BilingualText>> = {
+  skill: { zh: zhCn.extensions.bundleSkills, en: enUs.extensions.bundleSkills },
+  tool: { zh: '工具', en: 'Tools' },
+  renderer: { zh: '渲染器', en: 'Renderers' },
+  provider_driver: { zh: '模型驱动', en: 'Model drivers' },
+  connector: { zh: '连接器', en: 'Connectors' },
+  genui: { zh: 'GenUI 组件', en: 'GenUI components' },
+  message_channel: { zh: '消息通道', en: 'Message channels' },
+  event_channel: { zh: '事件通道', en: 'Event channels' },
+  deliverable_template: { zh: '交付物模板', en: 'Deliverable templates' },
+  mcp_server: { zh: zhCn.extensions.bundleMcp, en: enUs.extensions.bundleMcp },
+  asset_flow: { zh: '资产流程', en: 'Asset flows' },
+  connection: { zh: '连接', en: 'Connections' },
+  provider: { zh: '模型供应商', en: 'Model providers' },
+  model: { zh: '模型', en: 'Models' },
+  theme: { zh: '主题资产', en: 'Themes' },
+  service: { zh: '常驻服务', en: 'Background services' },
+  channel: { zh: '通信模块', en: 'Channel modules' },
+  event: { zh: '事件模块', en: 'Event modules' },
+  ownership: { zh: '能力归属声明（非已提供资源）', en: 'Ownership claims (nothing provided)' },
 };

@@ -1,7 +1,6 @@
-import { useStore } from '@nanostores/react';
 import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
-import { appLocale } from '../texts/active_locale';
+import { useInLocale } from '../texts/bilingual_text';
 import { formatBytes } from '../texts/formats';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
@@ -20,7 +19,7 @@ interface ExtensionCardProps {
 /** One extension of the catalogue. */
 export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
   const texts = useExtensionTexts();
-  const locale = useStore(appLocale);
+  const inLocale = useInLocale();
   const { bundleId } = bundle;
   const { name, description } = describeBundle(bundle);
   const isInstalled = isBundleInstalled(bundle, installed);
@@ -60,7 +59,7 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
             key={id}
             className="rounded-sm bg-muted/half px-control-tight py-micro text-2xs text-muted-foreground tabular-nums"
           >
-            {capabilityLabels[id][locale]} {count}
+            {inLocale(capabilityLabels[id])} {count}
           </li>
         ))}
       </ul>

@@ -5,7 +5,7 @@ import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { workspaceStore } from '../stores/workspace_store';
-import { appLocale } from '../texts/active_locale';
+import { useInLocale } from '../texts/bilingual_text';
 import { formatBytes } from '../texts/formats';
 import { CapabilityEntryCard } from './capability_entry_card';
 import { capabilityLabels } from './capability_labels';
@@ -69,7 +69,7 @@ function VersionChoice({ item }: { item: ExtensionBundle }) {
 }
 
 function DeclaredGroup({ group }: { group: ExtensionCapabilityGroup }) {
-  const label = capabilityLabels[group.id][useStore(appLocale)];
+  const label = useInLocale()(capabilityLabels[group.id]);
   return (
     <section data-testid={`extension-capabilities-${group.id}`} className="flex flex-col gap-card-gap">
       <h3 className="font-semibold text-sm">
@@ -91,7 +91,7 @@ function DeclaredGroup({ group }: { group: ExtensionCapabilityGroup }) {
 /** One extension: what it declares, what the space has of it, and what can be done with it. */
 export function ExtensionDetail({ item, source }: ExtensionSelection) {
   const texts = useExtensionTexts();
-  const locale = useStore(appLocale);
+  const inLocale = useInLocale();
   // Only the catalogue knows what an extension declares, and what the space uses.
   const { installed, areListsRead } = useStore(extensionsStore.state);
   const { outcome } = useStore(extensionActions.state);
@@ -155,7 +155,7 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
           <div data-testid="extension-detail-capability-badges" className="flex flex-wrap gap-item-gap-xs">
             {counts.map(({ id, count }) => (
               <Badge key={id} variant="outline" size="2xs" testid={`extension-detail-badge-${id}`}>
-                {capabilityLabels[id][locale]} · {count}
+                {inLocale(capabilityLabels[id])} · {count}
               </Badge>
             ))}
           </div>

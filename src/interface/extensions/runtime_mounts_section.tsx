@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { ReactNode } from 'react';
 import { Button } from '../design/button';
-import { appLocale } from '../texts/active_locale';
+import { useInLocale } from '../texts/bilingual_text';
 import { CapabilityEntryCard } from './capability_entry_card';
 import { capabilityLabels } from './capability_labels';
 import type { ExtensionCapabilityGroup, ExtensionCapabilitySummary } from './capability_summary';
@@ -46,7 +46,7 @@ function SkillBody({ mounts, skillId }: { mounts: ExtensionMounts; skillId: stri
 
 function UndeclaredGroup({ group, mounts }: { group: ExtensionCapabilityGroup; mounts: ExtensionMounts }) {
   const texts = useExtensionTexts();
-  const label = capabilityLabels[group.id][useStore(appLocale)];
+  const label = useInLocale()(capabilityLabels[group.id]);
   return (
     <div data-testid={`extension-runtime-${group.id}`} className="flex flex-col gap-item-gap">
       <h4 className="font-medium text-muted-foreground text-xs">

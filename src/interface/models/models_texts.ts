@@ -1,5 +1,7 @@
 import { counted } from '../texts/counted';
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 const MOST_NAMES = 3;
 
@@ -14,7 +16,7 @@ const chinese = {
   searchDefaults: '搜索模型组或候选模型…',
   searchPrimary: '搜索首选模型…',
   searchMember: '搜索要添加的模型…',
-  searchModels: '搜索模型…',
+  searchModels: zhCn.settings.space.modelSearchPlaceholder,
   noPrimary: '没有可选模型',
   noMember: '没有可添加的模型',
   availableHint: (count: number) =>
@@ -46,8 +48,8 @@ const chinese = {
   provider: '供应商',
   model: '模型',
   voice: '音色',
-  presetVoice: '预设音色',
-  saveVoice: '保存音色',
+  presetVoice: zhCn.settings.space.audioVoiceLabel,
+  saveVoice: zhCn.settings.space.audioVoiceSaveBtn,
 };
 
 export type ModelsTexts = Readonly<typeof chinese>;
@@ -62,7 +64,7 @@ const english: ModelsTexts = {
   searchDefaults: 'Search model groups and models…',
   searchPrimary: 'Search models…',
   searchMember: 'Search models to add…',
-  searchModels: 'Search models…',
+  searchModels: enUs.settings.space.modelSearchPlaceholder,
   noPrimary: 'No models to choose from',
   noMember: 'No models to add',
   availableHint: (count) =>
@@ -94,8 +96,8 @@ const english: ModelsTexts = {
   provider: 'Provider',
   model: 'Model',
   voice: 'Voice',
-  presetVoice: 'Preset voice',
-  saveVoice: 'Save voice',
+  presetVoice: enUs.settings.space.audioVoiceLabel,
+  saveVoice: enUs.settings.space.audioVoiceSaveBtn,
 };
 
 export const { getTexts: getModelsTexts, useTexts: useModelsTexts } = createScreenTexts<ModelsTexts>({

@@ -1,10 +1,12 @@
 import { counted } from '../texts/counted';
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 /** The words of the provider screens for which the catalogs have no key. */
 const chinese = {
   // Drivers
-  customDriver: '自定义',
+  customDriver: zhCn.settings.space.providerTypeCustom,
   customDriverHint: '未匹配到专有 provider 驱动，按自定义 OpenAI 兼容端点使用。',
   pluginDriverHint: '由已安装 provider 插件声明。',
   providedBy: (label: string, source: string) => `${label} · 由 ${source} 提供`,
@@ -14,8 +16,8 @@ const chinese = {
   quotaFailed: '额度读取失败',
   balanceUnsupported: '暂不支持余额接口',
   quotaUnsupported: '暂不支持余额查询',
-  notLoggedIn: '未登录',
-  loginExpired: '登录已过期',
+  notLoggedIn: zhCn.settings.space.providerNotLoggedIn,
+  loginExpired: zhCn.settings.space.providerLoginExpired,
   missingKey: '未配置密钥',
   unknownProvider: '未找到供应商',
   points: '币',
@@ -25,7 +27,7 @@ const chinese = {
   modelCount: (count: number) => `${count} 个模型`,
   noEndpoint: '端点未提供',
   refreshQuotaOf: (name: string) => `刷新 ${name} 额度`,
-  configure: '配置',
+  configure: zhCn.settings.space.providerOpenConfig,
   configureProvider: (name: string) => `配置 ${name}`,
   // Accounts
   mainAccount: '主账号',
@@ -49,7 +51,7 @@ const chinese = {
   aliasPlaceholder: '账号别名',
   newKey: '新 API Key 或 Token',
   addToPool: '加入账号池',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   addAccount: '添加备用账号/密钥',
   importCodex: '导入本机 ~/.codex/auth.json',
   importedCodex: '已从本机导入 Codex 授权',
@@ -65,10 +67,10 @@ const chinese = {
     least_used: '用量少优先',
   } as Readonly<Record<string, string>>,
   // Endpoint
-  endpoint: '服务端点',
-  proxy: '网络代理',
+  endpoint: zhCn.detailConfig.endpoint,
+  proxy: zhCn.settings.space.proxyLabel,
   proxyPlaceholder: '网络代理（可选），如 http://127.0.0.1:7890',
-  test: '测试连通性',
+  test: zhCn.detailConfig.testPing,
   testing: '测试中…',
   verifying: '正在验证连接…',
   verified: (ms: number | null) => `连接验证成功${ms === null ? '' : `（${ms}ms）`}`,
@@ -78,9 +80,9 @@ const chinese = {
   unreachable: '端点无法连接',
   probeFailed: (reason: string) => `连通性探测异常：${reason}`,
   // Models
-  models: '模型配置',
+  models: zhCn.detailConfig.models,
   oauthPending: '待完成官方 OAuth 授权后同步订阅可用模型',
-  searchModels: '搜索模型…',
+  searchModels: zhCn.settings.space.modelSearchPlaceholder,
   discovery: '供应商模型发现',
   discover: '探测模型',
   discovering: '正在探测…',
@@ -152,7 +154,7 @@ const chinese = {
 type ProvidersTexts = Readonly<typeof chinese>;
 
 const english: ProvidersTexts = {
-  customDriver: 'Custom',
+  customDriver: enUs.settings.space.providerTypeCustom,
   customDriverHint: 'No driver of its own; used as a custom OpenAI-compatible endpoint.',
   pluginDriverHint: 'Declared by an installed provider extension.',
   providedBy: (label, source) => `${label} · provided by ${source}`,
@@ -161,8 +163,8 @@ const english: ProvidersTexts = {
   quotaFailed: 'Couldn’t read quota',
   balanceUnsupported: 'Balance not available',
   quotaUnsupported: 'Quota not available',
-  notLoggedIn: 'Not signed in',
-  loginExpired: 'Sign-in expired',
+  notLoggedIn: enUs.settings.space.providerNotLoggedIn,
+  loginExpired: enUs.settings.space.providerLoginExpired,
   missingKey: 'No key yet',
   unknownProvider: 'Provider not found',
   points: 'points',
@@ -172,7 +174,7 @@ const english: ProvidersTexts = {
   modelCount: (count) => counted(count, 'model'),
   noEndpoint: 'No endpoint',
   refreshQuotaOf: (name) => `Refresh quota of ${name}`,
-  configure: 'Configure',
+  configure: enUs.settings.space.providerOpenConfig,
   configureProvider: (name) => `Configure ${name}`,
   mainAccount: 'Main account',
   localCodex: 'Local Codex',
@@ -195,7 +197,7 @@ const english: ProvidersTexts = {
   aliasPlaceholder: 'Account name',
   newKey: 'New API key or token',
   addToPool: 'Add account',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   addAccount: 'Add another account or key',
   importCodex: 'Import ~/.codex/auth.json',
   importedCodex: 'Codex sign-in imported',
@@ -210,10 +212,10 @@ const english: ProvidersTexts = {
     round_robin: 'In turn',
     least_used: 'Least used first',
   },
-  endpoint: 'Endpoint',
-  proxy: 'Network proxy',
+  endpoint: enUs.detailConfig.endpoint,
+  proxy: enUs.settings.space.proxyLabel,
   proxyPlaceholder: 'Optional, such as http://127.0.0.1:7890',
-  test: 'Test connection',
+  test: enUs.detailConfig.testPing,
   testing: 'Testing…',
   verifying: 'Testing the connection…',
   verified: (ms) => `Connected${ms === null ? '' : ` (${ms} ms)`}`,
@@ -221,9 +223,9 @@ const english: ProvidersTexts = {
   answered: (ms) => `GET /models works${ms === null ? '' : ` (${ms} ms)`}. No model has been tried yet.`,
   unreachable: 'the endpoint can’t be reached',
   probeFailed: (reason) => `Connection failed: ${reason}`,
-  models: 'Models',
+  models: enUs.detailConfig.models,
   oauthPending: 'The models of your subscription appear once you have signed in',
-  searchModels: 'Search models…',
+  searchModels: enUs.settings.space.modelSearchPlaceholder,
   discovery: 'Model discovery',
   discover: 'Find models',
   discovering: 'Looking…',

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { inLocale } from '../texts/bilingual_text';
+import { formatMessage } from '../texts/message_formatter';
 import type { CapabilityItem } from './capability_item';
 
 interface ToolServerDescription {
@@ -28,7 +29,7 @@ function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServe
 }
 
 const notProvided = () => inLocale({ zh: '未提供', en: 'Not provided' });
-const notKnown = () => inLocale({ zh: '未知', en: 'Unknown' });
+const notKnown = () => formatMessage('common.unknown');
 
 /** The runtime of a tool, as far as its daemon tells of it. */
 export function toolRuntimeView(item: CapabilityItem) {

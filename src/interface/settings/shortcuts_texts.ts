@@ -1,4 +1,6 @@
+import { enUs } from '../texts/en_us/catalog';
 import { createScreenTexts } from '../texts/screen_texts';
+import { zhCn } from '../texts/zh_cn/catalog';
 
 const chinese = {
   writing: '对话输入',
@@ -20,11 +22,11 @@ const chinese = {
   knowledge: '知识库',
   files: '文件',
   leave: '返回上一级',
-  browser: '浏览器',
+  browser: zhCn.settings.space.navBrowser,
   address: '地址栏',
   reloadPage: '重新加载页面',
   newTab: '新建标签页',
-  closeTab: '关闭标签页',
+  closeTab: zhCn.browserTabs.closeTab,
   pictures: '图片查看',
   otherPicture: '上一张、下一张',
   zoomPicture: '放大、缩小',
@@ -53,11 +55,11 @@ const english: ShortcutsTexts = {
   knowledge: 'Knowledge',
   files: 'Files',
   leave: 'One step back',
-  browser: 'Browser',
+  browser: enUs.settings.space.navBrowser,
   address: 'Address bar',
   reloadPage: 'Reload page',
   newTab: 'New tab',
-  closeTab: 'Close tab',
+  closeTab: enUs.browserTabs.closeTab,
   pictures: 'Pictures',
   otherPicture: 'Previous, next',
   zoomPicture: 'Zoom in, zoom out',

@@ -2,7 +2,7 @@ import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
 import type { PlanItem, Team, TeamGoal } from '../../shared/api/team_records';
 import { isToolCall, type Messages } from '../messages/records/message_reading';
 import { keepSameItems } from '../stores/share_unchanged';
-import { inLocale } from '../texts/bilingual_text';
+import { formatMessage } from '../texts/message_formatter';
 import { isGoalTool, parseGoalToolPayload } from './goal_payload';
 import type { GroupState, GroupTask } from './group_state';
 
@@ -16,7 +16,7 @@ function toTask(goal: TeamGoal, item: PlanItem, team: Pick<Team, 'members'> | nu
   return {
     id: item.id,
     goalId: goal.goalId,
-    title: description.split(/\r?\n/, 1)[0]?.trim() || inLocale({ zh: '未命名任务', en: 'Untitled task' }),
+    title: description.split(/\r?\n/, 1)[0]?.trim() || formatMessage('gwt.untitledTask'),
     description,
     status: item.status ?? '',
     assignedAgentIds: member ? [member.id] : [],

@@ -21,8 +21,20 @@ const english = textsOf(uiMessageCatalog['en-US']);
 
 it('has the same keys with the same placeholders in both languages', () => {
   expect(placeholdersOf(english)).toEqual(placeholdersOf(chinese));
-  // Namespaces are put together from several files: a key in two of them would swallow a text.
-  expect(chinese.size).toBe(2403);
+});
+
+it('has no key in two of the files that a namespace is put together from, where one text would swallow the other', () => {
+  const files = import.meta.glob<Record<string, MessageTree>>('./zh_cn/{settings,chat,extensions}/*.ts', {
+    eager: true,
+  });
+  // That one has a branch of its own.
+  const { browserRelay } = uiMessageCatalog['zh-CN'].settings.space;
+  const keys = Object.entries(files).flatMap(([path, parts]) =>
+    Object.values(parts)
+      .filter((part) => part !== browserRelay)
+      .flatMap((part) => Object.keys(part).map((key) => `${path.split('/')[2]}: ${key}`)),
+  );
+  expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
 });
 
 it.each([

@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 import type { CacheMissCause } from './cache_misses';
 import type { ContextCategory } from './context_items';
 
@@ -59,7 +61,7 @@ const chinese = {
   unnamedSession: '未命名会话',
 
   window: '上下文窗口',
-  statuses: { full: '临界', high: '偏高', healthy: '健康', unknown: '未知' },
+  statuses: { full: '临界', high: '偏高', healthy: '健康', unknown: zhCn.common.unknown },
   unknown: '未知',
   windowAggregated: '跨模型聚合，不适用单一上下文窗口',
   windowMissing: '未获取到模型上下文窗口',
@@ -183,7 +185,7 @@ const english: ContextTexts = {
   unnamedSession: 'Unnamed conversation',
 
   window: 'Context window',
-  statuses: { full: 'Nearly full', high: 'Filling up', healthy: 'Healthy', unknown: 'Unknown' },
+  statuses: { full: 'Nearly full', high: 'Filling up', healthy: 'Healthy', unknown: enUs.common.unknown },
   unknown: 'unknown',
   windowAggregated: 'Several models, so no single window',
   windowMissing: 'The model’s window isn’t known',

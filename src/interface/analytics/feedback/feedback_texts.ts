@@ -1,4 +1,6 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 import { type FeedbackStatus, feedbackStatusKey } from './feedback_items';
 
 const chineseStatuses: Readonly<Record<FeedbackStatus, string>> = {
@@ -28,7 +30,7 @@ const chinese = {
   searchPlaceholder: '搜索标题、工具、问题或错误码',
   search: '搜索反馈',
   statusFilter: '反馈状态过滤',
-  all: '全部',
+  all: zhCn.settings.space.usageFilterAll,
   tool: '关联工具',
   toolFilter: '关联工具筛选',
   allTools: '全部工具',
@@ -47,7 +49,7 @@ const chinese = {
   suggestion: '改进建议',
   resolution: (text: string) => `解决方案：${text}`,
   copy: '复制诊断',
-  copied: '已复制',
+  copied: zhCn.common.copied,
   copyFailed: (reason: string) => `复制失败：${reason}`,
   inspect: '查看工具记录',
   resolve: '标记已解决',
@@ -55,7 +57,7 @@ const chinese = {
   resolutionPlaceholder: '填写解决方案：已修复、设计如此或替代做法…',
   confirm: '确认已解决',
   submitting: '提交中…',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   resolutionMissing: '请先填写解决方案，再标记已解决',
   resolveUnavailable: '当前运行环境暂不支持标记已解决，请确认桌面桥接已启用',
   resolveFailed: (reason: string) => `标记失败：${reason}`,
@@ -103,7 +105,7 @@ const english: FeedbackTexts = {
   searchPlaceholder: 'Search titles, tools, problems or error codes',
   search: 'Search reports',
   statusFilter: 'Reports to show',
-  all: 'All',
+  all: enUs.settings.space.usageFilterAll,
   tool: 'Tool',
   toolFilter: 'Tool',
   allTools: 'All tools',
@@ -122,7 +124,7 @@ const english: FeedbackTexts = {
   suggestion: 'Suggestion',
   resolution: (text) => `Resolution: ${text}`,
   copy: 'Copy report',
-  copied: 'Copied',
+  copied: enUs.common.copied,
   copyFailed: (reason) => `Couldn’t copy: ${reason}`,
   inspect: 'Show calls',
   resolve: 'Mark as resolved',
@@ -130,7 +132,7 @@ const english: FeedbackTexts = {
   resolutionPlaceholder: 'How was it resolved: fixed, as designed, or another way to do it?',
   confirm: 'Mark as resolved',
   submitting: 'Saving…',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   resolutionMissing: 'Write down how it was resolved first',
   resolveUnavailable: 'Reports can’t be resolved here: the application’s host isn’t available',
   resolveFailed: (reason) => `Couldn’t mark it as resolved: ${reason}`,

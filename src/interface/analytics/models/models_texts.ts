@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   collaboration: '多智能体与项目组协同态势',
@@ -30,7 +32,7 @@ const chinese = {
   ranking: '模型聚合',
   modelAndProvider: '模型 / 供应商',
   providerAndModel: '供应商 / 模型',
-  category: '类别',
+  category: zhCn.settings.space.usageFilterCategory,
   callCount: '调用次数',
   successRate: '成功率',
   rankedTokens: '输入 / 输出 / 总 Token',
@@ -85,7 +87,7 @@ const english: ModelsTexts = {
   ranking: 'Models',
   modelAndProvider: 'Model / provider',
   providerAndModel: 'Model / provider',
-  category: 'Category',
+  category: enUs.settings.space.usageFilterCategory,
   callCount: 'Calls',
   successRate: 'Succeeded',
   rankedTokens: 'Tokens in / out / total',

@@ -1,5 +1,7 @@
 import { CORE_SCOPE, TOOL_NAME_CATALOG } from '../../messages/known_tools/tool_name_catalog';
 import type { BilingualText } from '../../texts/bilingual_text';
+import { enUs } from '../../texts/en_us/catalog';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 /** Other packages have such tools of their own, which aren't the core's. */
 export const OWN_FAMILY = /^(?:connector|schedule|task)[._]/;
@@ -79,12 +81,15 @@ export const LEGACY_CORE_NAMES: ReadonlyMap<string, string> = new Map([
 
 /** A tool that was called by such a name keeps the label that belongs to it. */
 export const LEGACY_TOOL_LABELS: ReadonlyMap<string, BilingualText> = new Map([
-  ['file_read', { zh: '读取文件', en: 'Read File' }],
+  ['file_read', { zh: zhCn.chat.toolName_file_read, en: enUs.chat.toolName_file_read }],
   ['write_task', { zh: '更新任务', en: 'Update Task' }],
   ['read_task', { zh: '读取任务', en: 'Read Task' }],
-  ['team.member.list', { zh: '查看项目组成员', en: 'List Project Group Members' }],
-  ['team.member.add', { zh: '添加项目组成员', en: 'Add Project Group Member' }],
-  ['team.member.remove', { zh: '移出项目组成员', en: 'Remove Project Group Member' }],
+  ['team.member.list', { zh: zhCn.chat.toolName_team_member_list, en: enUs.chat.toolName_team_member_list }],
+  ['team.member.add', { zh: zhCn.chat.toolName_team_member_add, en: enUs.chat.toolName_team_member_add }],
+  [
+    'team.member.remove',
+    { zh: zhCn.chat.toolName_team_member_remove, en: enUs.chat.toolName_team_member_remove },
+  ],
   ['resource.download', { zh: '下载飞书消息资源', en: 'Download Feishu Attachment' }],
 ]);
 

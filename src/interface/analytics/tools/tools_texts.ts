@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   calls: '工具调用总次数',
@@ -26,7 +28,7 @@ const chinese = {
   searchPlaceholder: '搜索工具短名或完整 ID',
   search: '搜索工具',
   failureFilter: '工具失败过滤',
-  all: '全部',
+  all: zhCn.settings.space.usageFilterAll,
   onlyFailing: (count: string) => `仅看有失败 ${count}`,
   sort: '排序',
   sortLabel: '工具排序',
@@ -101,7 +103,7 @@ const english: ToolsTexts = {
   searchPlaceholder: 'Search by name or full ID',
   search: 'Search tools',
   failureFilter: 'Tools to show',
-  all: 'All',
+  all: enUs.settings.space.usageFilterAll,
   onlyFailing: (count) => `With failures ${count}`,
   sort: 'Sort by',
   sortLabel: 'Sort tools by',

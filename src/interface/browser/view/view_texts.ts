@@ -1,10 +1,12 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   page: '网页',
   pageAsks: '网页消息',
-  cancel: '取消',
-  confirm: '确定',
+  cancel: zhCn.common.cancel,
+  confirm: zhCn.common.confirm,
   suggestions: '建议',
   leaveQuestion: '离开此网页？你输入的内容可能不会保存。',
   leave: '离开',
@@ -21,8 +23,8 @@ const chinese = {
 const english: typeof chinese = {
   page: 'Web page',
   pageAsks: 'Message from the page',
-  cancel: 'Cancel',
-  confirm: 'OK',
+  cancel: enUs.common.cancel,
+  confirm: enUs.common.confirm,
   suggestions: 'Suggestions',
   leaveQuestion: 'Leave this page? What you have entered may not be saved.',
   leave: 'Leave',

@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   overview: '项目组总览',
@@ -46,7 +48,7 @@ const chinese = {
   newGroupPlaceholder: '输入分组名称…',
   newGroupLabel: '新分组名称',
   confirm: '确认',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   addGroup: '新建分组',
   finishEditing: '完成设置',
   manageGroups: '分组管理',
@@ -121,7 +123,7 @@ const english: BoardTexts = {
   newGroupPlaceholder: 'Section name…',
   newGroupLabel: 'Name of the new section',
   confirm: 'OK',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   addGroup: 'New section',
   finishEditing: 'Done',
   manageGroups: 'Sections',

@@ -1,4 +1,6 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   addTitle: '添加连接器',
@@ -26,13 +28,13 @@ const chinese = {
   keywords: '关键词过滤',
   scopeFields: {
     chatId: '会话 / 群 ID',
-    webhookPath: 'Webhook 路径',
-    repo: '代码仓库',
+    webhookPath: zhCn.work.connectorActivity.scopeWebhookPath,
+    repo: zhCn.work.connectorActivity.scopeRepo,
     databaseId: '数据库 ID',
   },
   identity: '身份 ID',
   capabilitiesLabel: '能力',
-  capabilities: { tools: '工具', ingress: '入站', reply: '回复' },
+  capabilities: { tools: zhCn.work.connectorActivity.capabilityTools, ingress: '入站', reply: '回复' },
   enable: '启用连接器',
   wake: '入站唤醒',
   scope: '连接范围',
@@ -40,7 +42,7 @@ const chinese = {
   scopeNotObject: '连接范围必须是 JSON 对象',
   back: '上一步',
   next: '下一步',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   saving: '正在保存…',
   save: '保存连接器',
 
@@ -107,13 +109,17 @@ const english: ConnectorTexts = {
   keywords: 'Keywords',
   scopeFields: {
     chatId: 'Chat or group ID',
-    webhookPath: 'Webhook path',
-    repo: 'Repository',
+    webhookPath: enUs.work.connectorActivity.scopeWebhookPath,
+    repo: enUs.work.connectorActivity.scopeRepo,
     databaseId: 'Database ID',
   },
   identity: 'Identity ID',
   capabilitiesLabel: 'What it may do',
-  capabilities: { tools: 'Tools', ingress: 'Events in', reply: 'Replies' },
+  capabilities: {
+    tools: enUs.work.connectorActivity.capabilityTools,
+    ingress: 'Events in',
+    reply: 'Replies',
+  },
   enable: 'Use this connector',
   wake: 'Events wake the lead',
   scope: 'Scope',
@@ -121,7 +127,7 @@ const english: ConnectorTexts = {
   scopeNotObject: 'The scope must be a JSON object',
   back: 'Back',
   next: 'Next',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   saving: 'Saving…',
   save: 'Save connector',
 

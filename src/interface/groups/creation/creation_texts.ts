@@ -1,4 +1,6 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   title: '新建项目组',
@@ -12,7 +14,7 @@ const chinese = {
   duties: '项目组职责（可选）',
   dutiesPlaceholder: '描述本项目组的核心职责、目标与协作边界…',
   dutiesLabel: '新建项目组职责',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   creating: '创建中…',
   create: '创建项目组',
   nameMissing: '项目组名称不能为空。',
@@ -32,7 +34,7 @@ const english: Readonly<typeof chinese> = {
   duties: 'Duties (optional)',
   dutiesPlaceholder: 'What the group is for, what it aims at and where its work ends…',
   dutiesLabel: 'Duties of the new project group',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   creating: 'Creating…',
   create: 'Create group',
   nameMissing: 'The group needs a name.',

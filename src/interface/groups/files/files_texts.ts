@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   workspace: '项目组文件',
@@ -38,7 +40,7 @@ const chinese = {
   uploadHere: '上传到此目录',
   rename: '重命名',
   renameEntry: (name: string) => `重命名 ${name}`,
-  remove: '删除',
+  remove: zhCn.common.delete,
   removeEntry: (name: string) => `删除 ${name}`,
   folderName: '新建文件夹名称',
   folderNamePlaceholder: (parent: string) => `在 ${parent} 新建文件夹`,
@@ -66,7 +68,7 @@ const chinese = {
   removeTitle: (name: string) => `删除「${name}」？`,
   removeFolderText: '文件夹及其中的所有文件都会被永久删除，剧组资产无法恢复。',
   removeFileText: '文件会从共享工作目录中永久删除，无法恢复。',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   confirmRemove: '确认删除',
 
   created: (name: string) => `已新建文件夹 ${name}`,
@@ -83,7 +85,7 @@ const chinese = {
 
   readingFile: (name: string) => `正在读取 ${name}…`,
   noPreview: '无法预览这个文件',
-  retry: '重试',
+  retry: zhCn.common.retry,
   pdfTooLarge: 'PDF 超过 10 MiB，无法内联预览。请在文件管理器中打开或用系统应用查看。',
   textTooLarge: '文本超过 1 MiB，已停止内联读取以保护内存。请在文件管理器中打开或用系统应用查看。',
   fileTooLarge: '文件超过 50 MiB，无法内联预览。请在文件管理器中打开或用系统应用查看。',
@@ -96,7 +98,7 @@ const chinese = {
   source: '源码',
   readOnly: (name: string) => `${name} · 只读`,
   copyAll: '复制全文',
-  copied: '已复制',
+  copied: zhCn.common.copied,
   copyFailed: '复制失败',
 };
 
@@ -137,7 +139,7 @@ const english: Readonly<typeof chinese> = {
   uploadHere: 'Upload to this folder',
   rename: 'Rename',
   renameEntry: (name) => `Rename ${name}`,
-  remove: 'Delete',
+  remove: enUs.common.delete,
   removeEntry: (name) => `Delete ${name}`,
   folderName: 'Name of the new folder',
   folderNamePlaceholder: (parent) => `New folder in ${parent}`,
@@ -164,7 +166,7 @@ const english: Readonly<typeof chinese> = {
   removeTitle: (name) => `Delete “${name}”?`,
   removeFolderText: 'The folder and every file in it are deleted for good.',
   removeFileText: 'The file is deleted from the shared folder for good.',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   confirmRemove: 'Delete',
 
   created: (name) => `Created ${name}`,
@@ -181,7 +183,7 @@ const english: Readonly<typeof chinese> = {
 
   readingFile: (name) => `Loading ${name}…`,
   noPreview: 'The file can’t be shown',
-  retry: 'Retry',
+  retry: enUs.common.retry,
   pdfTooLarge: 'PDFs over 10 MiB aren’t shown here. Open it from its folder.',
   textTooLarge: 'Texts over 1 MiB aren’t shown here. Open it from its folder.',
   fileTooLarge: 'Files over 50 MiB aren’t shown here. Open it from its folder.',
@@ -194,7 +196,7 @@ const english: Readonly<typeof chinese> = {
   source: 'Source',
   readOnly: (name) => `${name} · read only`,
   copyAll: 'Copy all',
-  copied: 'Copied',
+  copied: enUs.common.copied,
   copyFailed: 'Copying failed',
 };
 

@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   workspace: '项目组知识库',
@@ -18,7 +20,7 @@ const chinese = {
   runStates: { created: '已沉淀', updated: '已升版', skipped: '跳过', failed: '失败' },
   view: '查看',
   loadingDoc: '正在读取知识条目…',
-  retry: '重试',
+  retry: zhCn.common.retry,
   emptyTitle: '沉淀项目组知识与 SOP',
   emptyText:
     '将常驻团队总则、可复用 SOP 与参考资料集中管理；目标规划时按需召回，结项后自动提炼升版并保留完整版本回滚链。',
@@ -42,10 +44,10 @@ const chinese = {
   history: (count: number) => `版本历史 (${count})`,
   archive: '归档',
   restore: '恢复启用',
-  remove: '删除',
+  remove: zhCn.common.delete,
   confirmRemove: '确认删除',
   removing: '删除中…',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   dropsNew: '填写的内容尚未保存，取消后将丢失。',
   dropsForVersion: (version: number) => `编辑中的内容尚未保存，回滚至 v${version} 后将丢失。`,
   dropsForLatest: '编辑中的内容尚未保存，加载最新版本后将丢失。需要保留的部分请先复制。',
@@ -119,7 +121,7 @@ const english: KnowledgeTexts = {
   runStates: { created: 'Written', updated: 'Updated', skipped: 'Skipped', failed: 'Failed' },
   view: 'Show',
   loadingDoc: 'Loading the document…',
-  retry: 'Retry',
+  retry: enUs.common.retry,
   emptyTitle: 'Write down what the group knows',
   emptyText:
     'Keep house rules, procedures and reference material in one place. Members read them when they plan, and finished goals add to them. Every version is kept.',
@@ -148,10 +150,10 @@ const english: KnowledgeTexts = {
   history: (count) => `Versions (${count})`,
   archive: 'Archive',
   restore: 'Restore',
-  remove: 'Delete',
+  remove: enUs.common.delete,
   confirmRemove: 'Delete for good',
   removing: 'Deleting…',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   dropsNew: 'What you have written isn’t saved. It will be lost.',
   dropsForVersion: (version) =>
     `What you have written isn’t saved. It will be lost when you restore version ${version}.`,

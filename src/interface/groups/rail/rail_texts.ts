@@ -1,12 +1,14 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   navigation: '项目组导航',
   leadChat: '与主理人聊天',
   schedules: '定时任务',
   connectors: '连接器',
-  members: '成员',
-  goals: '目标',
+  members: zhCn.team.membersTitle,
+  goals: zhCn.work.goals.title,
   tasksDone: (done: number, all: number) => `已完成 ${done}/${all} 项任务`,
   all: '全部',
   loading: '正在加载…',
@@ -42,7 +44,7 @@ const chinese = {
     connector: (name: string) => `删除「${name}」后将停止该项目的连接器接入，并删除该连接器的事件记录。`,
   },
   removeFailed: { schedule: '移除定时任务失败', connector: '移除连接器失败' },
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   confirmRemove: '确认删除',
 };
 
@@ -51,8 +53,8 @@ const english: Readonly<typeof chinese> = {
   leadChat: 'Chat with the lead',
   schedules: 'Scheduled tasks',
   connectors: 'Connectors',
-  members: 'Members',
-  goals: 'Goals',
+  members: enUs.team.membersTitle,
+  goals: enUs.work.goals.title,
   tasksDone: (done, all) => `${done} of ${all} tasks done`,
   all: 'All',
   loading: 'Loading…',
@@ -88,7 +90,7 @@ const english: Readonly<typeof chinese> = {
     connector: (name) => `“${name}” will be disconnected, and the record of its events goes with it.`,
   },
   removeFailed: { schedule: 'The task couldn’t be deleted', connector: 'The connector couldn’t be deleted' },
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   confirmRemove: 'Delete',
 };
 

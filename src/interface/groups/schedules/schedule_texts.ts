@@ -1,4 +1,6 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   addTitle: '添加定时任务',
@@ -8,7 +10,11 @@ const chinese = {
   timezone: '时区',
   timing: '执行周期',
   modes: { daily: '每天固定时刻', interval: '固定间隔', cron: 'Cron 表达式' },
-  fields: { daily: '每日执行时刻', interval: '间隔分钟数', cron: 'Cron 表达式' },
+  fields: {
+    daily: '每日执行时刻',
+    interval: zhCn.triggers.intervalMinutesLabel,
+    cron: zhCn.triggers.scheduleCron,
+  },
   placeholders: {
     daily: '09:00',
     interval: '间隔分钟数（如 60）',
@@ -28,7 +34,7 @@ const chinese = {
   skills: '引入技能候选',
   noSkills: '暂无匹配技能',
   enable: '启用定时任务',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   save: '保存定时任务',
   saving: '正在保存…',
   daily: (time: string) => `每天 ${time}`,
@@ -44,7 +50,11 @@ const english: Readonly<typeof chinese> = {
   timezone: 'Time zone',
   timing: 'Runs',
   modes: { daily: 'Every day', interval: 'Repeatedly', cron: 'Cron' },
-  fields: { daily: 'Time of day', interval: 'Minutes between runs', cron: 'Cron expression' },
+  fields: {
+    daily: 'Time of day',
+    interval: enUs.triggers.intervalMinutesLabel,
+    cron: enUs.triggers.scheduleCron,
+  },
   placeholders: {
     daily: '09:00',
     interval: 'Minutes, such as 60',
@@ -64,7 +74,7 @@ const english: Readonly<typeof chinese> = {
   skills: 'Skills',
   noSkills: 'No skill matches',
   enable: 'Run this task',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   save: 'Save task',
   saving: 'Saving…',
   daily: (time) => `Every day at ${time}`,

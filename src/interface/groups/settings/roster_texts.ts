@@ -1,8 +1,10 @@
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   members: '团队成员',
-  add: '添加成员',
+  add: zhCn.team.addMember,
   addLabel: '添加成员：选择未进组的智能体',
   empty: '此项目组尚无成员。点击右上角「添加成员」选择待命智能体加入本组。',
   unnamedMember: '未命名成员',
@@ -10,7 +12,7 @@ const chinese = {
   lead: '主理人',
   member: '成员',
   noDuties: '未设置本组任职职责',
-  edit: '编辑',
+  edit: zhCn.common.edit,
   editPost: (name: string) => `编辑 ${name} 的任职`,
   promote: '设为主理人',
   promoteLabel: (name: string) => `设为主理人：${name}`,
@@ -26,7 +28,7 @@ const chinese = {
   duties: '任职职责',
   dutiesLabel: '成员任职职责',
   dutiesPlaceholder: '本组岗位职责，会进入该成员执行上下文',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   save: '保存任职',
 
   pickTitle: '添加团队成员',
@@ -42,7 +44,7 @@ const chinese = {
   noCandidates: '本空间全部智能体均已进组任职，暂无可添加的未进组智能体。',
   noMatch: '未找到匹配的未进组智能体',
   newAgent: '新建智能体',
-  close: '关闭',
+  close: zhCn.common.close,
 
   promoteTitle: '设为本组主理人',
   promoteHint: (name: string) =>
@@ -53,7 +55,7 @@ const chinese = {
 
 const english: Readonly<typeof chinese> = {
   members: 'Members',
-  add: 'Add member',
+  add: enUs.team.addMember,
   addLabel: 'Add member: choose among agents without a group',
   empty: 'Nobody is in this group yet. Add an agent with the button above.',
   unnamedMember: 'Unnamed member',
@@ -61,7 +63,7 @@ const english: Readonly<typeof chinese> = {
   lead: 'Lead',
   member: 'Member',
   noDuties: 'No duties in this group yet',
-  edit: 'Edit',
+  edit: enUs.common.edit,
   editPost: (name) => `Edit the post of ${name}`,
   promote: 'Make lead',
   promoteLabel: (name) => `Make lead: ${name}`,
@@ -77,7 +79,7 @@ const english: Readonly<typeof chinese> = {
   duties: 'Duties',
   dutiesLabel: 'Duties of the post',
   dutiesPlaceholder: 'What this member does in the group. The agent reads it with every task.',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   save: 'Save',
 
   pickTitle: 'Add a member',
@@ -93,7 +95,7 @@ const english: Readonly<typeof chinese> = {
   noCandidates: 'Every agent of this space already serves in a project group.',
   noMatch: 'No agent matches',
   newAgent: 'New agent',
-  close: 'Close',
+  close: enUs.common.close,
 
   promoteTitle: 'Make lead',
   promoteHint: (name) =>

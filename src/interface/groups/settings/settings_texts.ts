@@ -1,5 +1,7 @@
 import { counted } from '../../texts/counted';
+import { enUs } from '../../texts/en_us/catalog';
 import { createScreenTexts } from '../../texts/screen_texts';
+import { zhCn } from '../../texts/zh_cn/catalog';
 
 const chinese = {
   panel: '项目组设置',
@@ -67,7 +69,7 @@ const chinese = {
       ? `完整保留：成员智能体档案，以及共享目录 ${folder} 中的全部文件`
       : '完整保留：成员智能体档案与本机文件',
   stillRunning: '当前项目组仍有运行中的对话或目标任务，确认删除后将自动中止这些运行中的任务并移除该项目组。',
-  cancel: '取消',
+  cancel: zhCn.common.cancel,
   removing: '正在删除…',
   confirmRemove: '确认删除',
 
@@ -179,7 +181,7 @@ const english: SettingsTexts = {
       ? `Stays: the agents, and every file in ${folder}`
       : 'Stays: the agents and the files on this computer',
   stillRunning: 'Members of this group are still at work. Deleting the group stops them.',
-  cancel: 'Cancel',
+  cancel: enUs.common.cancel,
   removing: 'Deleting…',
   confirmRemove: 'Delete',
 

@@ -1,15 +1,13 @@
 import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useCopy } from '../../stores/use_copy';
-import { useInLocale } from '../../texts/bilingual_text';
+import { useMessages } from '../../texts/message_formatter';
 import './code_card.css';
 
 function CopyButton({ code }: { code: string }) {
-  const inLocale = useInLocale();
+  const t = useMessages();
   const { copied, copy } = useCopy();
-  const label = copied
-    ? inLocale({ zh: '已复制', en: 'Copied' })
-    : inLocale({ zh: '复制代码', en: 'Copy code' });
+  const label = t(copied ? 'common.copied' : 'chat.copyCode');
   return (
     <button
       type="button"

@@ -1,18 +1,20 @@
 import type { ExecutionTaskItem } from '../../../shared/api/task_records';
 import { skillNameFromPath } from '../../messages/tool_text';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
+import { enUs } from '../../texts/en_us/catalog';
 import { formatDurationMs, formatElapsedSeconds } from '../../texts/formats';
+import { zhCn } from '../../texts/zh_cn/catalog';
 import type { PreviewTarget } from '../entities/preview_target';
 
 const statuses: Readonly<Record<string, BilingualText>> = {
-  queued: { zh: '排队中', en: 'Queued' },
-  starting: { zh: '启动中', en: 'Starting' },
+  queued: { zh: zhCn.chat.executionQueued, en: enUs.chat.executionQueued },
+  starting: { zh: zhCn.chat.executionStarting, en: enUs.chat.executionStarting },
   running: { zh: '运行中', en: 'Running' },
   awaiting_input: { zh: '等待输入', en: 'Waiting for input' },
   validating: { zh: '校验中', en: 'Checking' },
   unknown: { zh: '结果未知', en: 'Outcome unknown' },
   completed: { zh: '已完成', en: 'Done' },
-  failed: { zh: '失败', en: 'Failed' },
+  failed: { zh: zhCn.chat.executionFailed, en: enUs.chat.executionFailed },
 };
 const modes: Readonly<Record<string, BilingualText>> = {
   interactive: { zh: '交互终端', en: 'Terminal' },

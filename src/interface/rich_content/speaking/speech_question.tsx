@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { useRef } from 'react';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { useInLocale } from '../../texts/bilingual_text';
+import { useMessages } from '../../texts/message_formatter';
 import { foldBlankLines, showControls } from '../../texts/visible_controls';
 import { ShownText } from '../shown_text';
 import { speaking } from './speak_for_user';
@@ -10,6 +11,7 @@ const showWords = (text: string): string => foldBlankLines(showControls(text));
 
 /** Asks before anything but the user says something in the user's name. */
 export function SpeechQuestion() {
+  const t = useMessages();
   const inLocale = useInLocale();
   const asked = useStore(speaking.question);
   const last = useRef(asked);
@@ -22,7 +24,7 @@ export function SpeechQuestion() {
         zh: '这不是你写的。它会作为你的消息发送到当前会话，其中的 @ 可能附上文件。',
         en: 'You didn’t write it. It goes into this conversation as your message, and an @ in it can attach a file.',
       })}
-      action={inLocale({ zh: '发送', en: 'Send' })}
+      action={t('chat.send')}
       isUncalled
       isDestructive={false}
       testids={{ dialog: 'speech-question', confirm: 'speech-send', cancel: 'speech-refuse' }}

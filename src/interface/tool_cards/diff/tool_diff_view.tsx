@@ -8,7 +8,10 @@ import { AsWritten } from '../../rich_content/as_written';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
+import { enUs } from '../../texts/en_us/catalog';
+import { useMessages } from '../../texts/message_formatter';
 import { blankLinesText, foldGaps, showControls, showName } from '../../texts/visible_controls';
+import { zhCn } from '../../texts/zh_cn/catalog';
 import { type FoldedRow, foldBlankRows } from './diff_rows';
 import { patchOf } from './line_diff';
 import { linesOfMarkup } from './markup_lines';
@@ -22,8 +25,8 @@ const FIRST_ROWS = 300;
 const statusLabels: Record<DiffStatus, BilingualText> = {
   proposed: { zh: '提议', en: 'Proposed' },
   success: { zh: '已应用', en: 'Applied' },
-  running: { zh: '执行中', en: 'Running' },
-  failed: { zh: '失败', en: 'Failed' },
+  running: { zh: zhCn.chat.executionRunning, en: enUs.chat.executionRunning },
+  failed: { zh: zhCn.chat.executionFailed, en: enUs.chat.executionFailed },
   'parse-error': { zh: '解析失败', en: 'Unreadable' },
 };
 const statusColours: Record<DiffStatus, string> = {
@@ -44,9 +47,10 @@ interface ToolDiffViewProps {
 
 /** The change of a file, line by line. */
 export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel }: ToolDiffViewProps) {
+  const t = useMessages();
   const inLocale = useInLocale();
   const { copied, copy } = useCopy<'diff' | 'source'>();
-  const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
+  const copiedText = copiedLabel ?? t('common.copied');
   const { status, additions, deletions, oldText, newText, unifiedDiff } = model;
   const path = showName(model.path);
   return (

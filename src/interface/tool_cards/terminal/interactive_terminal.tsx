@@ -14,7 +14,6 @@ import type { Terminal } from './use_terminal';
 
 /** The screen of a shell command, and its keyboard while it runs. Dark in both themes, as terminals are. */
 export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; terminal: Terminal }) {
-  const inLocale = useInLocale();
   const translate = useMessages();
   const { copied, copy } = useCopy<'screen'>();
   const { view, live } = terminal;
@@ -57,7 +56,7 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
           onClick={copyScreen}
         >
           <CopyIcon aria-hidden className="size-icon-2xs" />
-          {copied ? inLocale({ zh: '已复制', en: 'Copied' }) : inLocale({ zh: '复制', en: 'Copy' })}
+          {translate(copied ? 'common.copied' : 'common.copy')}
         </button>
       </div>
       <ScrollBox
@@ -99,10 +98,11 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
 
 function TerminalStatus({ view: { state, exitCode } }: { view: TerminalView }) {
   const inLocale = useInLocale();
+  const translate = useMessages();
   if (state === 'awaiting_input') {
     return (
       <span className="font-sans text-warning-foreground-aa" data-testid="terminal-status">
-        {inLocale({ zh: '等待输入', en: 'Awaiting input' })}
+        {translate('chat.executionAwaitingInput')}
       </span>
     );
   }
@@ -127,6 +127,7 @@ function TerminalStatus({ view: { state, exitCode } }: { view: TerminalView }) {
 
 function TerminalInput({ terminal: { view, draft, setDraft, send } }: { terminal: Terminal }) {
   const inLocale = useInLocale();
+  const translate = useMessages();
   const isAwaited = view.state === 'awaiting_input';
   const label = isAwaited
     ? { zh: '终端正在等待输入', en: 'The terminal awaits input' }
@@ -157,7 +158,7 @@ function TerminalInput({ terminal: { view, draft, setDraft, send } }: { terminal
         onChange={(event) => setDraft(event.target.value)}
       />
       <Button type="submit" size="2xs" variant="secondary" testid="terminal-send">
-        {inLocale({ zh: '发送', en: 'Send' })}
+        {translate('chat.send')}
       </Button>
       <Button size="2xs" variant="ghost" testid="terminal-enter" onClick={() => send('enter')}>
         Enter ↵
