@@ -143,9 +143,9 @@ test('slides come in their order, each with its notes', () => {
 });
 
 /** A workbook of one sheet with these rows, and a hidden one. */
-const packSheet = (rows: string, settings = '') =>
+const packSheet = (rows: string, settings = '', isUncalculated = false) =>
   pack({
-    'xl/workbook.xml': `<workbook><workbookPr${settings}/><sheets><sheet name="Trips" r:id="r0"/><sheet name="Lists" state="hidden" r:id="r1"/></sheets></workbook>`,
+    'xl/workbook.xml': `<workbook><workbookPr${settings}/><sheets><sheet name="Trips" r:id="r0"/><sheet name="Lists" state="hidden" r:id="r1"/></sheets><calcPr fullCalcOnLoad="${Number(isUncalculated)}"/></workbook>`,
     'xl/_rels/workbook.xml.rels': relate(
       'worksheet1.xml',
       'worksheet2.xml',
@@ -161,6 +161,9 @@ const packSheet = (rows: string, settings = '') =>
   });
 const head = 'Sheets: Trips, Lists (hidden, left out)\n\nTrips, with the numbers of the rows:\n';
 
+const results =
+  '<c><f>1+1</f><v>2</v></c><c><f>1+2</f></c><c r="D1"><f>1-1</f><v>0</v></c><c t="str"><f>""</f><v></v></c>';
+
 test.each([
   ['texts', '<c r="A1" t="s"><v>0</v></c><c r="D1" t="inlineStr"><is><t>To</t></is></c>', '\tDay\t\t\tTo'],
   ['dates', '<c s="1"><v>46083</v></c><c s="3"><v>46083</v></c>', '\t2026-03-02\t2026-03-02'],
@@ -168,7 +171,7 @@ test.each([
   ['minutes', '<c s="5"><v>0.0026041666666667</v></c>', '\t03:45'],
   ['amounts', '<c s="6"><v>1234.5</v></c>', '\t1,234.50 €'],
   ['numbers', '<c s="4"><v>1067</v></c><c><v>0.30000000000000004</v></c>', '\t01067\t0.3'],
-  ['results', '<c><f>1+1</f><v>2</v></c><c><f>1+2</f></c>', '\t2\t=1+2'],
+  ['results', `${results}<c><v>9</v></c>`, '\t2\t=1+2\t\t0\t\t9'],
   [
     'a hidden column',
     '<c><v>1</v></c><c r="C1"><v>2</v></c>',
@@ -177,6 +180,11 @@ test.each([
   ['a far cell', '<c r="XFD1"><v>2</v></c>', '\t[XFD1] 2'],
 ])('of a sheet a model reads %s', (_name, cells, line) => {
   expect(readOffice(packSheet(`<x:row r="1">${cells}</x:row>`)).text).toBe(`${head}1${line}`);
+});
+
+test('results that Excel has yet to calculate are read as their formulas', () => {
+  const sheet = packSheet(`<row r="1">${results}<c><v>0</v></c></row>`, '', true);
+  expect(readOffice(sheet).text).toBe(`${head}1\t2\t=1+2\t\t=1-1\t=""\t0`);
 });
 
 test('dates are right in a table that begins in 1904', () => {

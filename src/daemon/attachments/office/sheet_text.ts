@@ -13,6 +13,8 @@ interface Workbook {
   /** How numbers are shown, by the styles of cells. */
   formats: readonly string[];
   beginsIn1904: boolean;
+  /** Excel has yet to calculate it: until then all results are left out, or 0. */
+  isUncalculated: boolean;
 }
 
 /** A line break and the like may stand in a text as its number. */
@@ -148,8 +150,11 @@ class Sheet implements XmlReader {
 
   private show(): string {
     const { type, value, formula, workbook } = this;
-    // Some programs leave it to the next one to calculate.
-    if (value === '') return formula && `=${formula}`;
+    // Some programs leave it to the next one to calculate. Others have found an empty text.
+    const isMissing = value === '' && (type !== 'str' || workbook.isUncalculated);
+    const isStandIn = value === '0' && type === 'n' && workbook.isUncalculated;
+    if (formula !== '' && (isMissing || isStandIn)) return `=${formula}`;
+    if (value === '') return '';
     if (type === 's') return workbook.texts[Number(value)] ?? '';
     if (type === 'b') return isOn(value) ? 'TRUE' : 'FALSE';
     if (type !== 'n') return readEscapes(value);
@@ -176,10 +181,11 @@ export function readSheets(office: OfficePackage, path: string): string {
   const findPart = (wanted: string) =>
     office.find([...relations.values()].find(({ kind }) => kind === wanted)?.path);
   const sheets: { name: string; part: Uint8Array | undefined; isHidden: boolean }[] = [];
-  let beginsIn1904 = false;
+  let [beginsIn1904, isUncalculated] = [false, false];
   readXml(office.find(path), {
     open(name, attributes) {
       if (name === 'workbookPr') beginsIn1904 = isOn(attributes.date1904);
+      if (name === 'calcPr') isUncalculated = isOn(attributes.fullCalcOnLoad);
       if (name !== 'sheet') return;
       const part = office.find(relations.get(valueIn(attributes, 'id') ?? '')?.path);
       const isHidden = (attributes.state ?? 'visible') !== 'visible';
@@ -191,7 +197,7 @@ export function readSheets(office: OfficePackage, path: string): string {
   let text = `Sheets: ${names.join(', ')}\n`;
   for (const { name, part, isHidden } of sheets) {
     if (isHidden || text.length > TEXT_ATTACHMENT_MAX_BYTES) continue;
-    const sheet = new Sheet({ texts, formats, beginsIn1904 });
+    const sheet = new Sheet({ texts, formats, beginsIn1904, isUncalculated });
     readXml(part, sheet);
     const end = sheet.hasHidden ? '[Hidden rows and columns are left out.]\n' : '';
     text += `\n${name}, with the numbers of the rows:\n${sheet.lines}${end}`;
