@@ -142,6 +142,17 @@ test('slides come in their order, each with its notes', () => {
   expect(readOffice(slides).text).toBe('Slide 1:\nHello\n\nNotes:\nSmile\n\nSlide 2:\nQ1 | 12');
 });
 
+test('slides that are pictures have no text, though they have empty notes', () => {
+  const slides = pack({
+    'ppt/presentation.xml': '<p:presentation><p:sldId r:id="r0"/></p:presentation>',
+    'ppt/_rels/presentation.xml.rels': relate('slides/slide1.xml'),
+    'ppt/slides/slide1.xml': '<p:sld><a:blip/></p:sld>',
+    'ppt/slides/_rels/slide1.xml.rels': relate('../notesSlides/notesSlide1.xml'),
+    'ppt/notesSlides/notesSlide1.xml': `<p:notes>${say('')}</p:notes>`,
+  });
+  expect(readOffice(slides)).toEqual({ text: '', pages: 1 });
+});
+
 /** A workbook of one sheet with these rows, and a hidden one. */
 const packSheet = (rows: string, settings = '', isUncalculated = false) =>
   pack({

@@ -90,7 +90,8 @@ function readText(bytes: Uint8Array): string {
   const text = read(office, path)
     .replace(/\n{3,}/g, '\n\n')
     .trim();
-  const isPicture = text !== '' && text.replace(/^Slide \d+:$|\[Picture\]|\s/gm, '') === '';
+  const words = text.replaceAll('[Picture]', '').replace(/^(Slide \d+|Notes):$|\s/gm, '');
+  const isPicture = text !== '' && words === '';
   return isPicture ? '' : text || '[Nothing]';
 }
 
