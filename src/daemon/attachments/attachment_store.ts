@@ -37,6 +37,8 @@ export interface DocumentText {
   isCut?: true;
   /** It would be too large to be unpacked. */
   isTooLarge?: true;
+  /** Whoever reads such files had nothing to say: the next question tries again. */
+  isUnread?: true;
 }
 
 export const isDocumentText = (value: unknown): value is DocumentText =>

@@ -32,8 +32,21 @@ const tooLarge: Wording = {
   en: 'Unpacked, the file is larger than 100 MB, so the model can’t read it.',
 };
 
+const notNow: Wording = {
+  zh: '文件暂时无法读取，下次提问时会再试。',
+  en: 'The file couldn’t be read just now; the next question tries again.',
+};
+
 /** What a model that reads the text of a document doesn't get of it, for the user; null when it gets all. */
-export function lackOf({ text, pages, picturePages = 0, isCut, isTooLarge }: DocumentText): Wording | null {
+export function lackOf({
+  text,
+  pages,
+  picturePages = 0,
+  isCut,
+  isTooLarge,
+  isUnread,
+}: DocumentText): Wording | null {
+  if (isUnread) return notNow;
   if (isTooLarge) return tooLarge;
   if (pages === 0) return damaged;
   if (text === '') return onlyPictures;
@@ -58,18 +71,21 @@ export function listNotes(
   ].flatMap((note) => (note === '' ? [] : `[${note} Tell the user so.]`));
 }
 
+export const unreadDocument: DocumentText = { text: '', pages: 0, isUnread: true };
+
 /** The readable part of a document; null for a file that is none. */
 async function readDocument(
   file: NamedFile,
   bytes: Buffer,
   signal: AbortSignal,
+  askReader = askOtherProcess,
 ): Promise<DocumentText | null> {
   if (isPdf(file)) return drawText(bytes, signal);
   // Models have written texts under such names.
   if (!isDocument(file) || decodeText(bytes)) return null;
-  const answer = await askOtherProcess(READ_ARGUMENT, bytes, signal);
+  const answer = await askReader(READ_ARGUMENT, bytes, signal);
   const text = answer && parseJson(answer.toString());
-  return isDocumentText(text) ? text : { text: '', pages: 0 };
+  return isDocumentText(text) ? text : unreadDocument;
 }
 
 const recentDocuments = new RecentMap<DocumentText>(5);
@@ -82,7 +98,7 @@ export async function readOnce(
   signal: AbortSignal,
 ): Promise<DocumentText | null> {
   const document = recentDocuments.get(version) ?? (await readDocument(file, read(), signal));
-  if (document) recentDocuments.set(version, document);
+  if (document && !document.isUnread) recentDocuments.set(version, document);
   return document;
 }
 
@@ -92,11 +108,12 @@ export async function readAttachments(
   sessionId: string,
   ids: readonly string[],
   signal: AbortSignal,
+  askReader?: typeof askOtherProcess,
 ): Promise<void> {
   for (const id of ids) {
     const record = attachments.find(sessionId, id);
     if (!record || !isDocument(record) || attachments.textOf(sessionId, id)) continue;
-    const text = await readDocument(record, attachments.read(sessionId, id), signal);
-    if (text) attachments.keepText(sessionId, id, text);
+    const text = await readDocument(record, attachments.read(sessionId, id), signal, askReader);
+    if (text && !text.isUnread) attachments.keepText(sessionId, id, text);
   }
 }

@@ -2,7 +2,14 @@ import type { ModelMessage } from 'ai';
 import { sum } from '../../shared/sum';
 import { decodeText } from '../../shared/text_decoding';
 import type { AttachmentStore, DocumentText } from '../attachments/attachment_store';
-import { lackOf, listNotes, onlyBeginning, readAttachments } from '../attachments/document_text';
+import {
+  isDocument,
+  lackOf,
+  listNotes,
+  onlyBeginning,
+  readAttachments,
+  unreadDocument,
+} from '../attachments/document_text';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import { isPdf } from '../attachments/pdf_text';
@@ -77,6 +84,7 @@ function showFile(
   }
   const decoded = decodeText(bytes);
   if (decoded) return showText(name, decoded.text, mostTokens);
+  if (isDocument(record)) return showDocument(name, unreadDocument, mostTokens);
   return unreadable(name, unknownKind, `The file ${name} (${mediaType}), which you cannot read.`);
 }
 
@@ -97,14 +105,16 @@ function showText(name: string, text: string, mostTokens: number, document?: Doc
 }
 
 function showDocument(name: string, document: DocumentText, mostTokens: number) {
-  const { text, pages, isTooLarge } = document;
+  const { text, pages, isTooLarge, isUnread } = document;
   const reason = lackOf(document);
   if (text !== '' || !reason) return showText(name, text, mostTokens, document);
-  const state = isTooLarge
-    ? 'is too large to be unpacked'
-    : pages === 0
-      ? 'is damaged or locked with a password'
-      : 'holds pictures of pages, as a scan does, and no text';
+  const state = isUnread
+    ? 'couldn’t be read just now'
+    : isTooLarge
+      ? 'is too large to be unpacked'
+      : pages === 0
+        ? 'is damaged or locked with a password'
+        : 'holds pictures of pages, as a scan does, and no text';
   return unreadable(name, reason, `The file ${name} ${state}, so you cannot read it.`);
 }
 
