@@ -54,8 +54,11 @@ export interface BrowserViewSuggestions {
 export interface BrowserViewDialog {
   /** An answer names it: another question may have taken its place meanwhile. */
   id: number;
-  /** The last two are not the page's own: whether to leave it with unsaved input, and whether it may save files. */
-  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download';
+  /**
+   * The last three are not the page's own: whether to leave it with unsaved input, whether it may save files, and whether to
+   * send its form again.
+   */
+  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download' | 'resend';
   /** The tab's site, so that no page can pass for the application or for another one. */
   site: string;
   /** For a download the file's name. */

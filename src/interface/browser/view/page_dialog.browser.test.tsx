@@ -32,7 +32,7 @@ const focus = (id: string) => container.querySelector<HTMLElement>(id)?.focus();
 const buttons = () => [...container.querySelectorAll('button')];
 const isReadable = () => buttons().every((button) => button.ariaDisabled === 'false');
 
-it.each(['prompt', 'download', 'beforeunload'] as const)(
+it.each(['prompt', 'download', 'beforeunload', 'resend'] as const)(
   'takes no answer to a %s that was meant for what stood there before',
   async (type) => {
     ask(type);

@@ -27,6 +27,8 @@ function useWording({ type, message }: BrowserViewDialog) {
         accept: texts.allow,
         refuse: texts.refuse,
       };
+    case 'resend':
+      return { message: texts.resendQuestion, accept: texts.resend, refuse: texts.cancel };
     default:
       return { message, accept: texts.confirm, refuse: texts.cancel };
   }
@@ -48,7 +50,7 @@ function useFocusOfPage(type: BrowserViewDialog['type'], pageField: PageDialogPr
         writtenIn = isEditableTarget(relatedTarget) ? relatedTarget : null;
     };
     question?.addEventListener('focusin', noteWriting);
-    if (focused === page || (type === 'beforeunload' && !isEditableTarget(focused)))
+    if (focused === page || (/^(beforeunload|resend)$/.test(type) && !isEditableTarget(focused)))
       question?.querySelector<HTMLElement>('[data-first]')?.focus({ preventScroll: true });
     return () => {
       question?.removeEventListener('focusin', noteWriting);
@@ -69,7 +71,7 @@ export function PageDialog({ dialog, pageField, onAnswer }: PageDialogProps) {
     if (isReadable) onAnswer(isAccepted, isAccepted ? text : '');
   };
   // A page may ask while the user writes: no key that is on its way may allow or lose anything.
-  const isRefusalSafer = dialog.type === 'download' || dialog.type === 'beforeunload';
+  const isRefusalSafer = ['download', 'beforeunload', 'resend'].includes(dialog.type);
   const buttonProps = {
     size: 'sm',
     'aria-disabled': !isReadable,

@@ -14,6 +14,8 @@ const chinese = {
   filesQuestion: '此网页想保存更多文件：',
   allow: '允许',
   refuse: '不允许',
+  resendQuestion: '要重新加载此网页，需要再次发送你输入的内容。订单等操作可能会因此重复。',
+  resend: '重新发送',
   saving: '下载已开始',
   saved: '文件已保存',
   unsaved: '下载失败，文件未保存',
@@ -32,6 +34,9 @@ const english: typeof chinese = {
   filesQuestion: 'This page wants to save more files:',
   allow: 'Allow',
   refuse: 'Don’t allow',
+  resendQuestion:
+    'To load this page again, what you have entered has to be sent again. An order, for example, might then be placed twice.',
+  resend: 'Send again',
   saving: 'The download has begun',
   saved: 'File saved',
   unsaved: 'The download failed, and the file isn’t saved',

@@ -193,7 +193,10 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   reload(): void {
-    this.travel((session) => this.navigation.reload(session));
+    const reload = () => this.travel((session) => this.navigation.reload(session));
+    if (this.navigation.wouldSendAgain)
+      void this.dialogs.askToSendAgain().then((isAllowed) => isAllowed && reload());
+    else reload();
   }
 
   goBack(): void {

@@ -9,7 +9,12 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDesktop } from '../../../../tests/test_desktop';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
-import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
+import {
+  type BrowserViewDialog,
+  type BrowserViewInput,
+  type BrowserViewNotice,
+  VIEW_PACKET,
+} from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
 import { DriverApp } from '../driver_app';
@@ -536,6 +541,39 @@ it('tells of a file that is long in coming, and lists it until it is there', asy
   finishFilm();
   await eventually(() => notices).toContain('saved');
   expect(platform.views.listDownloads()).toEqual([]);
+  window.destroy();
+  await reading;
+});
+
+it('asks before it sends a form again, and only then', async () => {
+  const { window, view, look } = await openInWindow(1);
+  const ways: unknown[] = [];
+  server.on('request', ({ url, method }) => url === '/order' && ways.push(method));
+  const questions: (BrowserViewDialog | null)[] = [];
+  const reading = (async () => {
+    for await (const { kind, content } of readPackets(await look())) {
+      if (kind !== VIEW_PACKET.notice) continue;
+      const notice: BrowserViewNotice = JSON.parse(new TextDecoder().decode(content));
+      if (notice.kind === 'dialog') questions.push(notice.dialog);
+    }
+  })();
+  await view.loadUrl(`${site}/end`);
+  await view.runScript(
+    `document.body.innerHTML = '<form method="post" action="/order">', document.forms[0].submit()`,
+  );
+  await eventually(() => view.title).toBe('page /order');
+  for (const isAccepted of [false, true]) {
+    view.reload();
+    await eventually(() => questions.at(-1)?.type).toBe('resend');
+    const id = questions.at(-1)?.id ?? 0;
+    platform.views.sendInput(window, { kind: 'answered', id, isAccepted, text: '' });
+    await eventually(() => questions.at(-1)).toBeNull();
+  }
+  await eventually(() => ways).toEqual(['POST', 'POST']);
+  await eventually(() => view.isLoading).toBe(false);
+  await view.runScript('history.replaceState(null, "")');
+  view.reload();
+  await eventually(() => ways).toEqual(['POST', 'POST', 'GET']);
   window.destroy();
   await reading;
 });

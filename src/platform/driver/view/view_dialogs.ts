@@ -33,7 +33,7 @@ const ANSWER_PAUSE_MS = 500;
 const KEPT_ANSWERS = 5;
 
 /**
- * The questions for a page's user: its own ones, during which its scripts stand still, and whether it may save files.
+ * The questions for a page's user: its own ones, during which its scripts stand still, and what only he may decide.
  * Without anybody to answer the answer is no, except that the page may be left.
  */
 export class ViewDialogs {
@@ -53,6 +53,11 @@ export class ViewDialogs {
   watch(session: CDPSession): void {
     this.session = session;
     session.on('Page.javascriptDialogOpening', (dialog) => this.showPageQuestion(dialog));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      const outlived = this.questions.find(({ dialog }) => dialog.type === 'resend');
+      if (outlived && frame.parentId === undefined)
+        this.answer({ kind: 'answered', id: outlived.dialog.id, isAccepted: false, text: '' });
+    });
     session.on('Page.javascriptDialogClosed', () => {
       this.questions = this.questions.filter((question) => question !== this.pageQuestion);
       this.report();
@@ -105,8 +110,18 @@ export class ViewDialogs {
 
   /** Asks whether the page may save this file and further ones. */
   askForFiles(fileName: string): Promise<boolean> {
+    return this.ask('download', fileName);
+  }
+
+  /** Asks whether to load the page again, which sends its form a second time. */
+  async askToSendAgain(): Promise<boolean> {
+    const isAsked = this.questions.some(({ dialog }) => dialog.type === 'resend');
+    return !isAsked && this.ask('resend', '');
+  }
+
+  private ask(type: 'download' | 'resend', message: string): Promise<boolean> {
     return new Promise((resolve) => {
-      const dialog = this.describe({ type: 'download', message: fileName, defaultText: '' });
+      const dialog = this.describe({ type, message, defaultText: '' });
       if (this.tab.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
       else resolve(false);
     });

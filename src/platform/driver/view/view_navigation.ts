@@ -53,6 +53,10 @@ export class ViewNavigation {
   isAwaitingServer = false;
   /** How many documents the page has shown. */
   arrivals = 0;
+  /** The address to which the request for the next document has sent something. */
+  private sentTo: string | undefined;
+  /** The document that is there is the answer to a form, and the browser would send that again for it. */
+  private isAnswerToForm = false;
   private session: CDPSession | undefined;
   private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
   /** The page asked for the navigation that comes next, not the host. */
@@ -93,6 +97,7 @@ export class ViewNavigation {
     });
     session.on('Page.navigatedWithinDocument', (event) => {
       if (!isMain(event)) return;
+      if (event.navigationType === 'historyApi') this.isAnswerToForm = false;
       const url = this.moveTo(event.url);
       this.report(() => this.navigated.emit(url, true), true);
     });
@@ -161,6 +166,10 @@ export class ViewNavigation {
     }
   }
 
+  get wouldSendAgain(): boolean {
+    return this.isAnswerToForm && !this.pending;
+  }
+
   async reload(session: CDPSession): Promise<void> {
     const { pending } = this;
     this.isPageLeaving = false;
@@ -192,6 +201,7 @@ export class ViewNavigation {
 
   /** Answers whether a request for the main document may leave. */
   admit({ request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): boolean {
+    this.sentTo = request.method === 'GET' ? undefined : request.url;
     const url = cutAddress(request.url + (request.urlFragment ?? ''));
     const isAskedByPage = this.isPageLeaving;
     if (redirectedRequestId) {
@@ -252,6 +262,8 @@ export class ViewNavigation {
   private arrive(frame: Protocol.Page.Frame): void {
     this.arrivals += 1;
     const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+    this.isAnswerToForm = this.sentTo === address.split('#', 1)[0];
+    this.sentTo = undefined;
     if (this.url === '' && address === EMPTY_PAGE) return;
     const url = this.moveTo(address);
     this.isTitleTold = false;
