@@ -85,7 +85,7 @@ export function createAgentProfiles(spaceId: string, banner: AgentsBanner) {
       }
     },
 
-    /** Saves what the change makes of the profile as the daemon has it: the whole of it is written. */
+    /** Saves what the change makes of the profile as the daemon has it; what the change leaves out stays. */
     async saveProfile(agentId: string, change: (agent: Agent) => Partial<Agent>): Promise<void> {
       clearTimeout(savedMarks.get(agentId));
       savedMarks.delete(agentId);
