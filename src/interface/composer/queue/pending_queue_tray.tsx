@@ -255,7 +255,7 @@ export function PendingQueueTray({
           className="flex items-center gap-item-gap rounded-sm text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
         >
           <ListOrdered aria-hidden className="size-icon-xs text-primary" />
-          {title}
+          <span aria-live="polite">{title}</span>
           {isFrozen && <span className="size-control-tight rounded-full bg-warning" />}
           <ChevronDown
             aria-hidden
@@ -284,7 +284,9 @@ export function PendingQueueTray({
           data-testid="pending-queue-frozen-banner"
           className="flex items-center justify-between gap-item-gap rounded-md bg-warning-muted px-badge-inset py-control-tight text-warning-foreground-aa text-xs"
         >
-          {describeHoldReason(queue?.frozenReason, t) || t('chat.queueFrozenBanner')}
+          <span aria-live="polite">
+            {describeHoldReason(queue?.frozenReason, t) || t('chat.queueFrozenBanner')}
+          </span>
           {count > 0 && (
             <Button
               size="xs"

@@ -17,7 +17,7 @@ export function PendingSteerBar({ sessionId }: { sessionId: string }) {
       aria-label={t('chat.pendingSteerBarAria')}
       className={waitingPanelClass}
     >
-      <p className="flex items-center gap-item-gap text-muted-foreground text-xs">
+      <p aria-live="polite" className="flex items-center gap-item-gap text-muted-foreground text-xs">
         <CornerDownRight aria-hidden className="size-icon-xs shrink-0 text-primary" />
         {t('chat.pendingSteerLabel')}
         {steers.length > 1 && (
