@@ -126,3 +126,22 @@ it('keeps every version of a document, compares them and brings one back', async
   await page.getByTestId('knowledge-create-btn').click();
   await expect.element(content).toHaveValue('新的');
 });
+
+it('opens the comparison of a long document at its first change', async () => {
+  await page.viewport(1400, 900);
+  const lines = Array.from(
+    { length: 4000 },
+    (_, number) => `Line ${number} ${'and more '.repeat(number % 9)}`,
+  );
+  const text = { docId: 'd', title: 'Handbook', kind: 'reference', loadMode: 'on_demand' } as const;
+  const service = createKnowledgeService([{ ...text, contentMd: lines.join('\n') }]);
+  service.put({ ...service.requireDoc('d').doc, contentMd: lines.with(3000, 'Changed').join('\n') });
+  scriptBridge(service.members);
+  openKnowledge('t3');
+  await page.getByTestId('knowledge-history-toggle').click();
+  const isSeen = () => {
+    const box = document.querySelector('[data-diff-kind="add"]')?.getBoundingClientRect();
+    return !!box && document.elementFromPoint(box.x + 30, box.y + 5)?.textContent === 'Changed';
+  };
+  await expect.poll(isSeen).toBe(true);
+});

@@ -25,6 +25,20 @@ function formatVersionTime(unixMs: number | undefined, now = new Date()): string
   return time.getFullYear() === now.getFullYear() ? `${day} ${clock}` : `${year}/${day} ${clock}`;
 }
 
+/** With some of what stands before it, whose height the page learns only when that comes into view. */
+function scrollToFirstChange(list: HTMLElement | null): void {
+  const change = list?.querySelector('[data-diff-kind]:not([data-diff-kind="equal"])');
+  if (!list || !change) return;
+  let frames = 3;
+  const scroll = () => {
+    const below = change.getBoundingClientRect().top - list.getBoundingClientRect().top;
+    list.scrollTop += below - list.clientHeight / 4;
+    frames -= 1;
+    if (frames > 0) requestAnimationFrame(scroll);
+  };
+  scroll();
+}
+
 const ROW_LOOKS = {
   equal: { sign: ' ', look: 'text-muted-foreground' },
   add: { sign: '+', look: 'bg-success/wash text-foreground' },
@@ -81,7 +95,11 @@ function VersionDiff({ version, previous }: VersionDiffProps) {
       {rows.length === 0 ? (
         <p className="text-muted-foreground text-xs">{texts.unchanged}</p>
       ) : (
-        <div className="min-h-editor-sm flex-1 select-text overflow-auto rounded-lg border border-border-subtle bg-card py-stack font-mono text-2xs leading-relaxed">
+        <div
+          key={version.version}
+          ref={scrollToFirstChange}
+          className="max-h-dialog-list min-h-editor-sm flex-1 select-text overflow-auto rounded-lg border border-border-subtle bg-card py-stack font-mono text-2xs leading-relaxed"
+        >
           {joinRows(rows).map(({ kind, text }, index) => (
             <div
               key={index}
