@@ -51,6 +51,14 @@ test.each([
     '[`a.ts`](a.ts) [**B**](b.md:12-14)',
     '{link(a.ts, a.ts)[codespan(a.ts)] link(b.md:12-14, B)[strong()[B]]}',
   ],
+  // Files with blanks in their names
+  [
+    '[Budget 2027.md](Budget 2027.md), ![a](old/my plan (2).PNG)',
+    '{link(Budget 2027.md, Budget 2027.md)[Budget 2027.md], image(old/my plan (2).PNG, a)}',
+  ],
+  ['[sic](he came at 10.30) a[i](b, c.md.)', '{[sic](he came at 10.30) a[i](b, c.md.)}'],
+  ['`[a](my plan.md)` `![a](my plan.png)`', '{codespan([a](my plan.md)) codespan(![a](my plan.png))}'],
+  ['[NB](it is: in a.md) [a](javascript: x.md)', '{[NB](it is: in a.md) [a](javascript: x.md)}'],
   ['a &amp; &lt;b&gt; `&amp;`', '{a & <b> codespan(&amp;)}'],
   // Code that only names something
   ['`![a](x.png)` `agent://a1`', '{image(x.png, a) link(agent://a1, agent://a1)[]}'],

@@ -86,6 +86,8 @@ function linkInCode(code: string): MarkdownNode | null {
   if (paragraph.children.length > 1 || typeof link !== 'object') return null;
   if (link.type !== 'image' && link.type !== 'link') return null;
   const { href, title } = link;
+  // In code such a name is no address.
+  if (/\s/.test(href) && text.includes(`(${href})`)) return null;
   if (isImageHref(href))
     return { type: 'image', href, title, alt: link.type === 'image' ? link.alt : link.text };
   return link.type === 'link' && APP_SCHEME.test(href) ? link : null;

@@ -8,6 +8,7 @@ import {
   type TokensList,
 } from 'marked';
 import { parseWikiLinkRef } from '../entities/entity_ref';
+import { hasKnownEnding } from '../links/file_endings';
 import { readWrittenAddress } from '../links/written_address';
 import { readFormula, readFormulaBlock } from './formula_syntax';
 import { joinTableCells } from './table_cells';
@@ -41,7 +42,15 @@ interface SyntaxRule {
     lexer: BoundedLexer,
     /** The character before it. */
     before: string,
-  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Link | Tokens.Escape | Tokens.Table | undefined;
+  ):
+    | ExtensionToken
+    | Tokens.Strong
+    | Tokens.Em
+    | Tokens.Link
+    | Tokens.Image
+    | Tokens.Escape
+    | Tokens.Table
+    | undefined;
 }
 
 const asWritten = (raw: string): Tokens.Escape => ({ type: 'escape', raw, text: raw });
@@ -183,6 +192,18 @@ const rules: SyntaxRule[] = [
     read(source, _, before) {
       const [call] = /[\w$\]]/.test(before) ? (/^\[[^[\]\n]+\]\([^()\n/:#.]*\)/.exec(source) ?? []) : [];
       return call ? asWritten(call) : undefined;
+    },
+  },
+  {
+    // To the standard rule an address ends at its first blank, and models write the names of files as they are.
+    name: 'namedFile',
+    level: 'inline',
+    read(source, lexer) {
+      const [raw, label, name = ''] =
+        /^(!?\[[^[\]\n]*\])\(((?:[^()<>\n]|\([^()<>\n]*\))+)\)/.exec(source) ?? [];
+      const isMeant = /\S\s+\S/.test(name) && hasKnownEnding(name) && isSafeMarkdownUrl(name) !== '';
+      const link = isMeant ? lexer.options.tokenizer?.link(`${label}(<${name}>)`) : undefined;
+      return raw && link ? { ...link, raw } : undefined;
     },
   },
   {
