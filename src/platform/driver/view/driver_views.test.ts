@@ -67,6 +67,14 @@ const pages: Record<string, string> = {
     onclick = () => { save(); save(); };
     setTimeout(onclick, 5500);
   </script>`,
+  // Written anew: a date whose sign fills the field, one with its sign at the end, and a button that opens a list.
+  '/pickers': `<script>onload = () => {
+    document.write(\`<style>input, button { position: absolute; left: 0; width: 200px; height: 30px }
+      [type=date]::-webkit-calendar-picker-indicator { position: absolute; inset: 0; width: auto; height: auto }</style>
+      <input type="date" style="top: 0"><input type="month" style="top: 50px"><select><option>one</select>
+      <button style="top: 100px" onclick="document.querySelector('select').showPicker()">Choose</button>\`);
+    document.close();
+  }</script>`,
   '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
     <textarea>copied</textarea>
     <input list="fruits" title="A fruit" style="position: absolute; left: 0; top: 150px; width: 100px">
@@ -541,6 +549,32 @@ it('tells of a file that is long in coming, and lists it until it is there', asy
   finishFilm();
   await eventually(() => notices).toContain('saved');
   expect(platform.views.listDownloads()).toEqual([]);
+  window.destroy();
+  await reading;
+});
+
+it('offers the window every list and calendar that a page opens, and no others', async () => {
+  const { window, view, look } = await openInWindow(1);
+  await view.loadUrl(`${site}/pickers`);
+  const types: string[] = [];
+  const reading = (async () => {
+    for await (const { kind, content } of readPackets(await look())) {
+      if (kind !== VIEW_PACKET.notice) continue;
+      const notice: BrowserViewNotice = JSON.parse(new TextDecoder().decode(content));
+      if (notice.kind === 'picker') types.push(notice.picker.type);
+    }
+  })();
+  // In the date, in the month, on the month's sign, on the button.
+  for (const [x, y] of [
+    [20, 15],
+    [20, 65],
+    [190, 65],
+    [20, 115],
+  ] as const) {
+    await view.click({ x, y });
+    await pause(300);
+  }
+  await eventually(() => types).toEqual(['date', 'month', 'select']);
   window.destroy();
   await reading;
 });

@@ -15,6 +15,8 @@ export type ViewReport =
   | { kind: 'writing'; isUnsent: boolean }
   | ({ kind: 'caret'; area: BrowserViewArea } & ReportPlace)
   | ({ kind: 'picker'; picker: BrowserViewPicker } & ReportPlace)
+  /** A date field was pressed at this place, from its corner. */
+  | { kind: 'datePress'; id: number; x: number; y: number }
   | ({ kind: 'suggestions'; suggestions: BrowserViewSuggestions | null } & ReportPlace);
 
 /** A frame doesn't know where it lies in the page, but the host knows where the pointer was last. */
@@ -29,6 +31,10 @@ export interface ViewWatchTools {
    * host takes.
    */
   takeReports(): Promise<ViewReport[]>;
+  /** The date field that was pressed. */
+  findPressed(id: number): object | undefined;
+  /** The press was on its sign. */
+  openPressed(id: number): void;
   /** The user has picked a value of this picker. */
   pick(id: number, value: string): void;
 }
@@ -137,6 +143,7 @@ interface PageGlobals {
       }) => void,
     ): void;
   };
+  navigator: { userActivation: { isActive: boolean } };
   setTimeout(callback: () => void, milliseconds: number): number;
   getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
   getComputedStyle(element: PageElement): { cursor: string; userSelect: string; webkitTextSecurity: string };
@@ -156,6 +163,7 @@ function watchView(
   page: PageGlobals & Record<string, unknown>,
   setup: {
     toolsName: string;
+    pickerOfferName: string;
     longestText: number;
     longestAddress: number;
     mostSuggestions: number;
@@ -183,6 +191,16 @@ function watchView(
   }
   const cut = (text: string) => text.slice(0, setup.longestText);
   const isTop = page.window === page.top;
+
+  /** A page that writes itself anew takes all listeners from its window and its document. */
+  const renewals: (() => void)[] = [];
+  function keep(add: () => void): void {
+    renewals.push(add);
+    add();
+  }
+  const listen: PageGlobals['addEventListener'] = (...given) => keep(() => page.addEventListener(...given));
+  const listenToDocument: PageGlobals['document']['addEventListener'] = (...given) =>
+    keep(() => page.document.addEventListener(...given));
   let pointer: { x: number; y: number } | null = null;
 
   function toArea(box: Box): BrowserViewArea {
@@ -224,7 +242,7 @@ function watchView(
   let cursor = '';
   let tip: string | undefined;
   const passive = { capture: true, passive: true };
-  page.addEventListener(
+  listen(
     'mousemove',
     (event) => {
       pointer = isTop ? null : { x: event.clientX, y: event.clientY };
@@ -237,7 +255,7 @@ function watchView(
     },
     passive,
   );
-  page.addEventListener(
+  listen(
     'mouseout',
     (event) => {
       if (event.relatedTarget) return;
@@ -265,9 +283,9 @@ function watchView(
     if (text !== caret) report({ kind: 'caret', area, pointer });
     caret = text;
   }
-  page.addEventListener('focusin', reportCaret, passive);
-  page.addEventListener('input', reportCaret, passive);
-  page.document.addEventListener('selectionchange', reportCaret);
+  listen('focusin', reportCaret, passive);
+  listen('input', reportCaret, passive);
+  listenToDocument('selectionchange', reportCaret);
 
   const typedFields = new WeakSet<PageElement>();
   let isUnsent = false;
@@ -280,7 +298,7 @@ function watchView(
   }
   /** The page's own scripts come first: they may have sent the words and emptied the field. */
   const followWriting = () => void page.setTimeout(reportWriting, 0);
-  page.addEventListener(
+  listen(
     'input',
     (event) => {
       const [field] = event.composedPath();
@@ -289,7 +307,7 @@ function watchView(
     },
     passive,
   );
-  page.addEventListener(
+  listen(
     'submit',
     (event) => {
       for (const field of event.composedPath()[0]?.elements ?? []) typedFields.delete(field);
@@ -297,13 +315,12 @@ function watchView(
     },
     passive,
   );
-  for (const name of ['keyup', 'click', 'focusin']) page.addEventListener(name, followWriting, passive);
+  for (const name of ['keyup', 'click', 'focusin']) listen(name, followWriting, passive);
 
   const pickers = new Map<number, PageElement>();
   let lastPicker = 0;
-  function openPicker(event: PageEvent, control: PageElement): void {
-    event.preventDefault();
-    control.focus();
+  /** The focus stays where it is: cells of tables close when they lose it. */
+  function openPicker(control: PageElement): void {
     const isSelect = control.localName === 'select';
     lastPicker += 1;
     pickers.clear();
@@ -334,26 +351,59 @@ function watchView(
   }
   const isDropDown = ({ localName, multiple, size, disabled }: PageElement) =>
     localName === 'select' && !multiple && size <= 1 && !disabled;
-  page.addEventListener('mousedown', (event) => {
+  const isCalendar = ({ type }: PageElement) => /^(date|datetime-local|month|time|week)$/.test(type);
+  function openDropDown(event: PageEvent, control: PageElement): void {
+    event.preventDefault();
+    control.focus();
+    openPicker(control);
+  }
+  listen('mousedown', (event) => {
     const [target] = event.composedPath();
     if (event.isTrusted && event.button === 0 && !event.defaultPrevented && target && isDropDown(target))
-      openPicker(event, target);
+      openDropDown(event, target);
   });
-  page.addEventListener('keydown', (event) => {
+  listen('keydown', (event) => {
     const [target] = event.composedPath();
     const isOpening = [' ', 'Enter', 'F4'].includes(event.key) || (event.altKey && /^Arrow/.test(event.key));
     if (event.isTrusted && isOpening && !event.defaultPrevented && target && isDropDown(target))
-      openPicker(event, target);
+      openDropDown(event, target);
   });
-  page.addEventListener('click', (event) => {
+  listen('click', (event) => {
     const [target] = event.composedPath();
     if (!event.isTrusted || event.defaultPrevented || target?.localName !== 'input') return;
     if (target.disabled || target.readOnly) return;
-    // A date can also be typed: only its sign at the end opens the calendar.
-    const isSign = event.clientX > target.getBoundingClientRect().right - 28;
-    if (target.type === 'color' || (isSign && /^(date|datetime-local|month|time|week)$/.test(target.type)))
-      openPicker(event, target);
+    if (target.type !== 'color' && !isCalendar(target)) return;
+    event.preventDefault();
+    if (target.type === 'color') openPicker(target);
+    else {
+      // A date can also be typed: only its sign opens the calendar.
+      const { left, top } = target.getBoundingClientRect();
+      lastPicker += 1;
+      pickers.clear();
+      pickers.set(lastPicker, target);
+      report({ kind: 'datePress', id: lastPicker, x: event.clientX - left, y: event.clientY - top });
+    }
   });
+  function openPressed(id: number): void {
+    const control = pickers.get(id);
+    if (control) openPicker(control);
+  }
+  listen(
+    setup.pickerOfferName,
+    (event) => {
+      event.stopImmediatePropagation();
+      const [control] = event.composedPath();
+      if (!control || control.disabled || control.readOnly || !page.navigator.userActivation.isActive) return;
+      if (
+        isDropDown(control) ||
+        (control.localName === 'input' && (control.type === 'color' || isCalendar(control)))
+      )
+        openPicker(control);
+      else if (!openOffer(control)) return;
+      event.preventDefault();
+    },
+    { capture: true },
+  );
   function pick(id: number, value: string): void {
     const control = pickers.get(id);
     pickers.delete(id);
@@ -364,7 +414,8 @@ function watchView(
     control.dispatchEvent(new page.Event('input', { bubbles: true, composed: true }));
     control.dispatchEvent(new page.Event('change', { bubbles: true }));
   }
-  const tools: ViewWatchTools = { takeReports, pick };
+  const findPressed = (id: number) => pickers.get(id);
+  const tools: ViewWatchTools = { takeReports, findPressed, openPressed, pick };
   page[setup.toolsName] = tools;
 
   let offer: { control: PageElement; suggestions: BrowserViewSuggestions } | undefined;
@@ -374,9 +425,10 @@ function watchView(
     offer = undefined;
     tellOffer();
   }
-  function openOffer(control: PageElement | undefined): void {
-    if (!control?.list || control.disabled || control.readOnly) return;
-    if (!/^(text|search|url|tel|email|number)$/.test(control.type)) return;
+  /** Answers whether the control is one that makes suggestions. */
+  function openOffer(control: PageElement | undefined): boolean {
+    if (!control?.list || control.disabled || control.readOnly) return false;
+    if (!/^(text|search|url|tel|email|number)$/.test(control.type)) return false;
     const written = control.value.toLowerCase();
     const options = [...control.list.options]
       .filter(({ disabled, value }) => !disabled && value !== '' && value !== control.value)
@@ -387,7 +439,7 @@ function watchView(
       .slice(0, setup.mostSuggestions);
     if (options.length === 0) {
       closeOffer();
-      return;
+      return true;
     }
     lastPicker += 1;
     pickers.clear();
@@ -395,16 +447,17 @@ function watchView(
     const area = toArea(control.getBoundingClientRect());
     offer = { control, suggestions: { id: lastPicker, area, options, highlight: -1 } };
     tellOffer();
+    return true;
   }
-  page.addEventListener('input', (event) => {
+  listen('input', (event) => {
     if (event.isTrusted) openOffer(event.composedPath()[0]);
   });
-  page.addEventListener('click', (event) => {
+  listen('click', (event) => {
     if (event.isTrusted && !event.defaultPrevented) openOffer(event.composedPath()[0]);
   });
-  page.addEventListener('focusout', closeOffer, passive);
-  page.addEventListener('scroll', closeOffer, passive);
-  page.addEventListener(
+  listen('focusout', closeOffer, passive);
+  listen('scroll', closeOffer, passive);
+  listen(
     'keydown',
     (event) => {
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -443,8 +496,8 @@ function watchView(
       if (root.nodeType === DOCUMENT || root.nodeType === SHADOW_ROOT)
         for (const field of root.querySelectorAll('input')) if (isPassword(field)) passwordFields.add(field);
   }
-  page.addEventListener('mousedown', notePasswords, passive);
-  page.addEventListener(
+  listen('mousedown', notePasswords, passive);
+  listen(
     'keydown',
     (event) => {
       if (/^( |Enter)$/.test(event.key)) notePasswords(event);
@@ -452,6 +505,7 @@ function watchView(
     passive,
   );
   new page.MutationObserver((changes) => {
+    if (changes.some(({ target }) => target.nodeType === DOCUMENT)) for (const renew of renewals) renew();
     for (const change of changes) {
       if (change.oldValue?.toLowerCase() === 'password') passwordFields.add(change.target);
       const [removed] = change.removedNodes;
@@ -471,7 +525,7 @@ function watchView(
   });
 
   // With a window of its own the browser would do it.
-  page.addEventListener('keydown', (event) => {
+  listen('keydown', (event) => {
     if (event.isTrusted && event.key === 'Escape' && page.document.fullscreenElement)
       void page.document.exitFullscreen();
   });
@@ -492,7 +546,7 @@ function watchView(
   });
 
   // The browser's own menu would open in a window of its own.
-  page.addEventListener('contextmenu', (event) => event.preventDefault());
+  listen('contextmenu', (event) => event.preventDefault());
 
   if (!isTop) return;
   let title: string | undefined;
@@ -515,16 +569,17 @@ function watchView(
     const changes = { childList: true, subtree: true, characterData: true };
     if (head) new page.MutationObserver(reportHead).observe(head, changes);
   }
-  page.document.addEventListener('readystatechange', () => {
+  listenToDocument('readystatechange', () => {
     if (page.document.readyState === 'interactive') watchHead();
   });
   // The first page of a window that another page has opened may be there before this script.
   if (page.document.readyState !== 'loading' && page.location.protocol.startsWith('http')) watchHead();
 }
 
-export function buildViewWatchScript(toolsName: string): string {
+export function buildViewWatchScript(toolsName: string, pickerOfferName: string): string {
   const setup: Parameters<typeof watchView>[1] = {
     toolsName,
+    pickerOfferName,
     longestText: LONGEST_TEXT,
     longestAddress: LONGEST_ADDRESS,
     mostSuggestions: MOST_SUGGESTIONS,

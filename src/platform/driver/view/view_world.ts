@@ -4,6 +4,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import { messageOf } from '../../../shared/api/failure';
 import { Emitter } from '../../signal';
 import { within } from '../../time_limit';
+import { buildPickerOfferScript, isOnCalendarSign } from './view_pickers';
 import { buildViewWatchScript, type ViewReport, type ViewWatchTools } from './view_watch';
 
 const WORLD_NAME = 'desktop';
@@ -37,6 +38,7 @@ interface World {
 export class ViewWorld {
   readonly reported = new Emitter<[ViewReport]>();
   private readonly toolsName = `view_${randomBytes(16).toString('hex')}`;
+  private readonly pickerOfferName = `picker_${randomBytes(16).toString('hex')}`;
   private readonly changed = new Emitter<[]>();
   private main: World | undefined;
   /** The document that each frame shows now. */
@@ -69,11 +71,13 @@ export class ViewWorld {
     session.on('Page.frameDetached', ({ frameId, reason }) => {
       if (reason === 'remove') this.documents.delete(frameId);
     });
-    await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: buildViewWatchScript(this.toolsName),
-      worldName: WORLD_NAME,
-      runImmediately: true,
-    });
+    const scripts = [
+      { source: buildViewWatchScript(this.toolsName, this.pickerOfferName), worldName: WORLD_NAME },
+      { source: buildPickerOfferScript(this.pickerOfferName) },
+    ].map((script) =>
+      session.send('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true }),
+    );
+    await Promise.all(scripts);
     // The empty one with which the view begins.
     if (this.documents.size === 0) follow(mainFrameId);
   }
@@ -141,10 +145,22 @@ export class ViewWorld {
       const answer = await this.call(world, 'this.takeReports()');
       for (const report of answer.value as Awaited<ReturnType<ViewWatchTools['takeReports']>>) {
         if (report.kind === 'picker' || report.kind === 'suggestions') this.pickerWorld = world;
-        this.reported.emit(report);
+        if (report.kind === 'datePress') this.followDatePress(world, report).catch(() => undefined);
+        else this.reported.emit(report);
       }
       await wait(REPORT_PAUSE_MS, undefined, { ref: false });
     }
+  }
+
+  private async followDatePress(
+    world: World,
+    { id, ...place }: Extract<ViewReport, { kind: 'datePress' }>,
+  ): Promise<void> {
+    const { objectId } = await this.call(world, `this.findPressed(${id})`, false);
+    if (!objectId) return;
+    const isOnSign = await isOnCalendarSign(world.session, objectId, place);
+    world.session.send('Runtime.releaseObject', { objectId }).catch(() => undefined);
+    if (isOnSign) await this.call(world, `this.openPressed(${id})`);
   }
 
   private evaluate(expression: string, returnByValue: boolean) {
