@@ -767,7 +767,7 @@ test.each([
   },
 );
 
-test.each([
+test.each<[string, string, string?]>([
   ['in one piece', '{\n  "choices": [{ "message": { "content": "Yes" }, "finish_reason": "stop" }]\n}'],
   ['in one piece without a reason for its end', '{"choices":[{"message":{"content":"Yes"}}]}'],
   ['without a reason for its end', events(say('Yes'), '[DONE]')],
@@ -776,10 +776,15 @@ test.each([
     events(say('Yes'), '{"usage":{"prompt_tokens":9,"completion_tokens":1}}'),
   ],
   ['whose thoughts only have an end', events(say('Hm'), say('m</think>\\n\\nYes'), '[DONE]')],
-])('an answer %s is read as what it is', async (_case, body) => {
+  [
+    'with line ends that were copied from a document',
+    events(say('one\u2028two'), say('\u2029three'), '[DONE]'),
+    'one\u2028two\u2029three',
+  ],
+])('an answer %s is read as what it is', async (_case, body, content = 'Yes') => {
   await addOddService((response) => response.writeHead(200).end(body));
   const session = await openSession();
   await chat(session, 'Odd', 'Hello');
   const { messages } = await client.call('GetSessionHistory', session);
-  expect(messages).toMatchObject([{}, { status: 'completed', content: 'Yes' }]);
+  expect(messages).toMatchObject([{}, { status: 'completed', content }]);
 });

@@ -22,7 +22,8 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
   function hear(text: string): void {
     if (start === null) return;
     start += text;
-    const [, event] = /^data:(.*)[\r\n]/m.exec(start) ?? [];
+    // A dot, or `^` with the flag m, would stop at the line ends that stand within copied texts.
+    const [, event] = /(?:^|[\r\n])data:([^\r\n]*)[\r\n]/.exec(start) ?? [];
     if (event !== undefined) refuse(event);
     if (event !== undefined || start.length > LONGEST_START) start = null;
   }
@@ -35,7 +36,7 @@ export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Ui
     flush() {
       hear('\n');
       // What is left of it without the fields of events.
-      const text = start?.replace(/^(event|id|retry|):.*$/gm, '') ?? '';
+      const text = start?.replace(/(^|[\r\n])(event|id|retry|):[^\r\n]*/g, '$1') ?? '';
       // Some services answer in one piece, whatever they were asked.
       if (!parseRecord(text)?.choices) refuse(text, reasonIn(text) || plainReason(text));
     },

@@ -89,7 +89,8 @@ export function tidyChunks(
   }
 
   function readLine(line: string): object[] {
-    const [, data] = /^data:\s*(.*?)\s*$/.exec(line) ?? [];
+    // Unlike a dot this takes the line ends that stand within copied texts.
+    const [, data] = /^data:\s*([^\r]*?)\s*$/.exec(line) ?? [];
     if (data) whole = null;
     else if (whole !== null) whole += line;
     return data ? tidy(data) : [];
