@@ -25,6 +25,18 @@ test.each<[string, Opening, string[], object]>([
     { said: 'Yes', thought: 'Hmm', next: 'thoughts' },
   ],
   [
+    'the same after code that the thoughts have left open',
+    null,
+    ['```py\nx = 1\n</th', 'ink>\n\n```py\nx = 2\n```'],
+    { said: '```py\nx = 2\n```', thought: '```py\nx = 1\n', next: 'thoughts' },
+  ],
+  [
+    'code with both tags before anybody knows',
+    null,
+    ['```\n<think>\n</think>\n```\nYes'],
+    { said: '```\n<think>\n</think>\n```\nYes' },
+  ],
+  [
     'an answer without thoughts where some were expected',
     'thoughts',
     ['Yes'],

@@ -49,8 +49,8 @@ class TagReader {
     this.ticks = 0;
   }
 
-  /** Whether the tag that comes next begins or ends thoughts. */
-  readTag(tag: string, isThinking: boolean): boolean {
+  /** Whether the tag that comes next begins or ends thoughts; `isThinking` is null as long as nobody knows. */
+  readTag(tag: string, isThinking: boolean | null): boolean {
     const { text, fence } = this;
     const isFirst = this.isLineStart && /^ {0,3}$/.test(text);
     this.settle();
@@ -64,8 +64,8 @@ class TagReader {
     const { hasStart } = this;
     this.hasStart = false;
     // Thoughts may end in code that they have left unfinished.
-    if (isThinking) return this.fence === '' ? !isQuoted : isFirst && !hasStart;
-    return this.fence === '' && !isQuoted && !hasStart && (isFree || /\S$/.test(text));
+    if (this.fence !== '') return isThinking !== false && isFirst && !hasStart;
+    return !isQuoted && (isThinking || (!hasStart && (isFree || /\S$/.test(text))));
   }
 
   private settle(): void {
@@ -124,7 +124,7 @@ export class ThoughtFinder {
       this.reader.read(unread.slice(read, index));
       read = index + sign.length;
       if (sign === '\n') this.reader.endLine();
-      else if (this.reader.readTag(sign, this.isThinking)) {
+      else if (this.reader.readTag(sign, this.opening && this.isThinking)) {
         pieces.push(...this.turnAt(sign, this.unknown + unread.slice(start, index)));
         this.unknown = '';
         start = read;
