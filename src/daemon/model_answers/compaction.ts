@@ -40,6 +40,17 @@ const withoutReadResults = (message: StoredMessage): StoredMessage => ({
   orderedParts: [{ type: 'text', text: message.content }, ...unreadResultsOf(message)],
 });
 
+/**
+ * What a summary of the messages before one of them is made of. Where a question is the last of them, its answer belongs to
+ * that: models take an order behind a question for a part of it, and answer that.
+ */
+function whatIsSummarised(messages: readonly StoredMessage[], firstKept: number): StoredMessage[] {
+  const isOpen = messages.findLast(({ seq }) => seq < firstKept)?.role === 'user';
+  const answer = messages.find(({ seq, role }) => seq >= firstKept && role === 'assistant');
+  const end = isOpen && answer ? answer.seq + 1 : firstKept;
+  return messages.filter(({ seq }) => seq < end).map(withoutReadResults);
+}
+
 /** Replaces what the model is given of the conversation by a summary; the history itself stays. */
 export async function compact(
   daemon: AnswerParts,
@@ -58,9 +69,9 @@ export async function compact(
   const firstKept = Math.min(fromSeq ?? history.nextSeq, (answers.at(-1)?.seq ?? -1) + 1);
   const isDone = fromSeq !== undefined && history.compactions.at(-1)?.fromSeq === firstKept;
   if (answers.length === 0 || isDone) throw new Refusal('failed_precondition', nothingYet);
-  const said = whatWasSaid(history.messages, model).messages.filter(({ seq }) => seq < firstKept);
+  const said = whatWasSaid(history.messages, model).messages;
   const { text: summary, isOfAll } = await summarise(daemon, session, chosen, {
-    history: { ...history, messages: said.map(withoutReadResults) },
+    history: { ...history, messages: whatIsSummarised(said, firstKept) },
     focus,
     takesHalf: fromSeq !== undefined,
     signal,

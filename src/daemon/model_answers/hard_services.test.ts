@@ -217,13 +217,16 @@ test('a model misses nothing after others that had little room, or refused what 
 
 test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
   const long = (length: number) => 'x'.repeat(length);
-  await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
+  const small = await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
   const session = await openSession();
   await chat(session, 'Small', long(6000));
   await chat(session, 'Small', long(6000));
   const full = await chat(session, 'Small', 'Where were we?');
   expect(noticesIn(full)).toMatchObject([{ tokensBefore: expect.any(Number) }]);
   expect(answerOf(full)).toMatch(/^I was given 3 messages.*Where were we\?$/s);
+  // Joined to the question at which the conversation is cut, this would get that answered.
+  const order = { role: 'user', content: 'Write the summary now.' };
+  expect(small.requests.map(({ body }) => listOf(body.messages).at(-1))).toContainEqual(order);
   expect(noticesIn(await chat(session, 'Small', 'Next'))).toEqual([]);
 
   await addService('Silent about its size', { longestContext: 16_000 });
