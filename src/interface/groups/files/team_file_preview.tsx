@@ -13,6 +13,7 @@ import { isBlackDrawing } from '../../resources/images/black_drawing';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { selectedPart } from '../../rich_content/copying/selected_part';
+import { withFieldsAsCode } from '../../rich_content/markdown/file_fields';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { useCopy } from '../../stores/use_copy';
@@ -247,7 +248,7 @@ function MarkdownView({ text }: { text: string }) {
           className="min-h-none flex-1 select-text overflow-y-auto px-layout-pad py-panel"
         >
           <ImagePreviewDialog>
-            <Markdown source={text} className="mx-auto max-w-prose" />
+            <Markdown source={withFieldsAsCode(text)} className="mx-auto max-w-prose" />
           </ImagePreviewDialog>
         </div>
       )}

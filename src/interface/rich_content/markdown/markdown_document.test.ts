@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { BlockSplitter } from './block_splitter';
+import { withFieldsAsCode } from './file_fields';
 import { MarkdownDocument } from './markdown_document';
 import { parseMarkdown } from './markdown_parser';
 import { type MarkdownNodes, plainText } from './markdown_tree';
@@ -216,6 +217,15 @@ test.each([
     plainText(readNodes(streamed, text.slice(0, index + 1), true).flat()),
   );
   expect(shown.filter((line) => marks.test(line))).toEqual([]);
+});
+
+test.each([
+  ['---\r\ntitle: A\r\n\r\ntags:\r\n  - b\r\n- c\r\n---\r\n# T', ['code', 'heading']],
+  ['---\n\n# T\n\nname: A\n\n---\n', ['rule', 'heading', 'paragraph', 'rule']],
+  ['---\nNote: it ends\nin a line\n\n---\n', ['rule', 'paragraph', 'rule']],
+])('reads the file %j from its fields on', (text, types) => {
+  const nodes = readNodes(new MarkdownDocument(), withFieldsAsCode(text)).flat();
+  expect(nodes.map((node) => typeof node === 'object' && node.type)).toEqual(types);
 });
 
 test('leaves a note that never came as it was written', () => {

@@ -5,6 +5,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { type CatalogRenderer, isMarkdown } from '../../stores/renderer_catalog';
 import { compact } from '../entities/preview_target';
+import { withFieldsAsCode } from '../markdown/file_fields';
 import { Markdown } from '../markdown/markdown';
 import { ProjectResourceScopeProvider } from '../project_resource_scope';
 import { readRendererResource } from './renderer_client';
@@ -61,7 +62,7 @@ export function MarkdownFile({ renderer, target, placement }: RendererView) {
         <div className="plugin-window-preview">
           <ProjectResourceScopeProvider value={scope}>
             <ImagePreviewDialog>
-              <Markdown text={loaded.text} />
+              <Markdown text={withFieldsAsCode(loaded.text)} />
             </ImagePreviewDialog>
           </ProjectResourceScopeProvider>
         </div>

@@ -4,6 +4,7 @@ import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { addressOfPath } from '../../resources/resource_address';
 import { AsWritten } from '../as_written';
 import type { PreviewTarget } from '../entities/preview_target';
+import { withFieldsAsCode } from '../markdown/file_fields';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
 import { describeResource, type ResourceDetails } from './resource_details';
@@ -36,7 +37,7 @@ function PdfDocument({ details, children }: PdfDocumentProps) {
 function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
   const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
-  if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
+  if (text.trim() !== '' && isMarkdown) return <Markdown text={withFieldsAsCode(text)} />;
   if (text !== '')
     return (
       <pre className="plain-preview">
