@@ -16,6 +16,8 @@ interface AttachmentRecord {
   created_at_unix_ms: number;
   /** A project's file as it was when a message named it. By now it may say something else, or be gone. */
   is_copy?: true;
+  /** The file is a group's: whoever reads it may write it back, and needs all of it. */
+  is_shared?: true;
 }
 
 interface NewAttachment {
@@ -23,6 +25,7 @@ interface NewAttachment {
   mimeType: string;
   bytes: Uint8Array;
   isCopy?: true;
+  isShared?: boolean;
 }
 
 /** The readable part of a document whose own form isn't text. */
@@ -60,6 +63,7 @@ export class AttachmentStore {
       content_hash: createHash('sha256').update(file.bytes).digest('hex'),
       created_at_unix_ms: Date.now(),
       ...(file.isCopy && { is_copy: true }),
+      ...(file.isShared && { is_shared: true }),
     };
     replaceFile(this.dataPath(sessionId, record.id), file.bytes);
     replaceFile(this.recordPath(sessionId, record.id), JSON.stringify(record));

@@ -109,6 +109,7 @@ export function keepMentionedFiles(
   sessionId: string,
   folders: ProjectFolders,
   message: { text: string; attachmentIds: readonly string[] },
+  isShared = false,
 ): MentionedFile[] {
   const away = rootsOf(folders).find(isSilent);
   const roots = rootsOf(folders).filter((root) => !isSilent(root));
@@ -137,7 +138,7 @@ export function keepMentionedFiles(
       const root = roots.find((folder) => found && isFile(resolve(folder, found)));
       if (root === undefined) throw away === undefined ? noSuchFile(path) : noAnswer(away);
       const bytes = readContained(root, path, MOST_BYTES);
-      const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const };
+      const file = { name: path, mimeType: mediaTypeOf(path), bytes, isCopy: true as const, isShared };
       const known = attached.get(createHash('sha256').update(bytes).digest('hex'));
       files.set(path, { path, attachmentId: known ?? attachments.add(sessionId, file).id });
     } catch (error) {

@@ -47,6 +47,23 @@ test('a model is given as much of long files as leaves room for the question', (
   rmSync(folder, { recursive: true });
 });
 
+test('a model is given the whole of a file that it may write back', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-files-'));
+  const attachments = new AttachmentStore(folder);
+  const text = `<img src="data:image/png;base64,${'A'.repeat(9000)}">`;
+  const given = [false, true].map((isShared) => {
+    const file = { name: 'a.html', mimeType: 'text/html', bytes: Buffer.from(text), isShared };
+    const contentParts = [{ type: 'file', attachmentId: attachments.add('s', file).id, name: 'a.html' }];
+    const asked = { ...say('user', 'Why?', 0), metadataJson: JSON.stringify({ contentParts }) };
+    const history = { messages: [asked], compactions: [], nextSeq: 1, revision: 0 };
+    return repeatConversation(attachments, 's', history, 100_000).messages[0]?.content[0];
+  });
+  expect(given).toEqual(
+    ['<img src="[Picture]">', text].map((shown) => ({ type: 'text', text: `The file a.html:\n\n${shown}` })),
+  );
+  rmSync(folder, { recursive: true });
+});
+
 test('a model is given the calls that it has made, each with its result', () => {
   const call = { type: 'tool', callId: 'c', name: 'file.read', argumentsJson: '{"path":"a.md"}' } as const;
   const answer: StoredMessage = {

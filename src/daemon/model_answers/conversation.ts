@@ -14,6 +14,7 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { filesOf } from '../attachments/message_files';
 import { isPdf } from '../attachments/pdf_text';
 import { clearPhotoData } from '../attachments/photo_data';
+import { withoutPictures } from '../attachments/text_pictures';
 import { awaitPhotos } from '../attachments/upright_photos';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { estimateTokens } from '../models/context_usage';
@@ -58,7 +59,7 @@ function showFile(
   } catch {
     return { part: { type: 'text', text: '[A file that has been deleted]' } };
   }
-  const { name, mime_type: mediaType } = record;
+  const { name, mime_type: mediaType, is_shared: isShared } = record;
   if (PICTURE_TYPES.test(mediaType)) {
     const image = upright ?? clearPhotoData(bytes).picture;
     const type = upright ? 'image/jpeg' : mediaType;
@@ -83,7 +84,10 @@ function showFile(
     };
   }
   const decoded = decodeText(bytes);
-  if (decoded) return showText(name, decoded.text, mostTokens);
+  if (decoded) {
+    const text = isShared ? decoded.text : withoutPictures(name, decoded.text);
+    return showText(name, text, mostTokens);
+  }
   if (isDocument(record)) return showDocument(name, unreadDocument, mostTokens);
   return unreadable(name, unknownKind, `The file ${name} (${mediaType}), which you cannot read.`);
 }

@@ -269,7 +269,8 @@ export class Daemon {
     const isTold = title !== TALK_TITLE && this.agents.has(projectId) && isReflection(message.text);
     const isChosen = message.origin?.originSourceType !== 'connector' && !isTold;
     if (!isChosen || !this.canOwnSessions(projectId)) return [];
-    return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message);
+    const isShared = this.teamSessions.teamIdOf(session) !== undefined;
+    return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message, isShared);
   }
 
   chooseAwaited(chosen: ChosenModel): Promise<ChosenModel> | null {
