@@ -126,7 +126,7 @@ test('an agent changes its profile by itself only to what the user has said, and
   }
   // An agent looks back on the user's words and its own.
   expect(asked).toEqual([
-    ['Hello! Who are you?', expect.stringContaining('words that you haven’t said')],
+    ['Hello! Who are you?', expect.stringContaining('others that you haven’t said')],
     ['你好！你是谁？', expect.stringContaining('你没有说过的话')],
     ['Read @letter.md', expect.stringContaining('It may come of what others have written.')],
   ]);

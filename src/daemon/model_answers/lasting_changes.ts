@@ -35,7 +35,7 @@ export function needsUser(daemon: AnswerParts, turn: Turn, lasts: Lasting): bool
 
 export const perhapsUnwanted: Wording = {
   zh: '要用你没有说过的话替换智能体档案里的内容，这会影响它以后的所有对话。小模型有时会误用这个工具。',
-  en: 'Replaces parts of the agent’s profile with words that you haven’t said, and holds for all its later conversations. Small models sometimes do so by mistake.',
+  en: 'Replaces words in the agent’s profile, which holds for all its later conversations, with others that you haven’t said. Small models sometimes do so by mistake.',
 };
 
 /** The words of a text, and each Chinese sign as one; a text without any is a word itself. */

@@ -82,8 +82,11 @@ test.each([
 
 test('a model nearby is asked for its room before a long file, a long paste or long results fill it', async () => {
   let notes = 0;
+  let session: JsonRecord = {};
   const service = await startModelService(
     (body) => {
+      if (JSON.stringify(body.messages).includes('Write the summary'))
+        return { text: 'And-so-on-and-so-on-and-so-on. '.repeat(3000) };
       notes += JSON.stringify(body.messages).includes('Remember it') ? 1 : 0;
       const note = { tier: 'semantic', content: `${notes} ${'A line to remember. '.repeat(100)}` };
       const calls = [{ name: 'agent_memory_save', arguments: note }];
@@ -112,7 +115,7 @@ test('a model nearby is asked for its room before a long file, a long paste or l
   ] as const) {
     // Under each name the model is a new one.
     await add(name);
-    const session = await client.callRoute('/api/agents/session', { agentId: 'agt_room' });
+    session = await client.callRoute('/api/agents/session', { agentId: 'agt_room' });
     const { events, end } = await chat(session, name, text);
     const failures = events.filter(({ isError }) => isError).map(({ toolResult }) => toolResult);
     expect([...failures, end?.error ?? end?.eventType].join()).toContain(expected);
@@ -120,6 +123,11 @@ test('a model nearby is asked for its room before a long file, a long paste or l
   expect(notes).toBe(8);
   const sizes = service.requests.map(({ body }) => JSON.stringify([body.messages, body.tools]).length);
   expect(Math.max(...sizes)).toBeLessThan(MOST_CHARACTERS);
+
+  // Nor does it write summaries without an end.
+  const { summary } = await client.callRoute('/api/v1/sessions/compact', session);
+  expect(summary).toMatch(/^(And-so-on-and-so-on-and-so-on\. )+.*\n\[Here the summary breaks off/);
+  expect(service.requests.slice(-2).map(({ wasStopped }) => wasStopped)).toEqual([true, true]);
 });
 
 test.each([
