@@ -115,6 +115,25 @@ test.each([
     '[x][ ][ ]Rome',
   ],
   [
+    'raised digits, but no raised letters',
+    [
+      ['m', '2'],
+      ['10', '-', '3'],
+      ['2019', '1'],
+      ['x', 'n+1'],
+      ['XIX', 'e'],
+      ['2', 'n', 'd'],
+      ['1', 'er'],
+    ]
+      .map(
+        ([base, ...raised]) =>
+          `<w:r><w:t>${base}</w:t></w:r>${raised.map((text) => `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:t>${text}</w:t></w:r>`).join('')}`,
+      )
+      .map((runs) => `<w:p>${runs}</w:p>`)
+      .join(''),
+    'm²\n10⁻³\n2019¹\nxⁿ⁺¹\nXIXe\n2nd\n1er',
+  ],
+  [
     'signs of symbol fonts',
     `<w:p>${['Wingdings F0FE', 'Wingdings F0E0', 'Wingdings F04A', 'Symbol F0FE', 'Symbol 0061', 'Arial 2612', 'Arial D800', 'Arial -'].map((sign) => `<w:sym w:font="${sign.split(' ')[0]}" w:char="${sign.split(' ')[1]}"/>`).join('')}</w:p>`,
     '☑→☒',
@@ -127,6 +146,66 @@ test.each([
     'word/styles.xml': styles,
   });
   expect(readOffice(letter).text).toBe(text.trim());
+});
+
+/** A part of a formula with those in it, and text within runs. */
+const part = (name: string, ...parts: readonly string[]) => `<m:${name}>${parts.join('')}</m:${name}>`;
+const run = (text: string) => `<m:r><w:rPr><w:i/></w:rPr><m:t>${text}</m:t></m:r>`;
+const has = (kind: string, properties: Readonly<Record<string, string>>) =>
+  part(`${kind}Pr`, ...Object.entries(properties).map(([name, value]) => `<m:${name} m:val="${value}"/>`));
+const fraction = (above: string, below: string, type = 'bar') =>
+  part('f', has('f', { type }), part('num', run(above)), part('den', run(below)));
+const term = (text: string) => part('e', run(text));
+
+test.each([
+  ['fractions', fraction('1', '2') + run('+') + fraction('1', '3'), '\\frac{1}{2}+\\frac{1}{3}'],
+  [
+    'binomials and brackets',
+    part('d', part('e', fraction('n', 'k', 'noBar'))) +
+      part('d', has('d', { begChr: '{', endChr: '' }), term('a'), term('b')),
+    '\\binom{n}{k}\\{a|b',
+  ],
+  [
+    'powers and indices',
+    part('sSup', term('10'), part('sup', run('8'))) +
+      part('sSubSup', term('a+b'), part('sub', run('i')), part('sup', run('2'))),
+    '10^{8}{a+b}_{i}^{2}',
+  ],
+  [
+    'roots',
+    part('rad', has('rad', { degHide: '1' }), part('deg'), term('2')) +
+      part('rad', part('deg', run('3')), term('x')),
+    '\\sqrt{2}\\sqrt[3]{x}',
+  ],
+  [
+    'bars and accents',
+    part('bar', has('bar', { pos: 'top' }), term('z')) +
+      part('acc', has('acc', { chr: '\u20d7' }), term('v')),
+    '\\overline{z}\\vec{v}',
+  ],
+  [
+    'sums and integrals',
+    part('nary', has('nary', { chr: '∑' }), part('sub', run('i=1')), part('sup', run('n')), term('i')) +
+      part('nary', has('nary', { subHide: '1' }), part('sub'), part('sup'), term('x')),
+    '\\sum_{i=1}^{n} i\\int x',
+  ],
+  [
+    'functions with their limits',
+    part('func', part('fName', part('limLow', term('lim'), part('lim', run('n→∞')))), term('x')) +
+      part('func', part('fName', run('sin')), term('x')),
+    '\\lim_{n→∞} x\\sin x',
+  ],
+  [
+    'matrices and lines',
+    part('m', part('mr', term('1'), term('0')), part('mr', term('0'), term('1'))) +
+      part('eqArr', term('a&amp;=b'), term('c&amp;=d')),
+    '\\begin{matrix}1 & 0 \\\\ 0 & 1\\end{matrix}\\begin{gathered}a=b \\\\ c=d\\end{gathered}',
+  ],
+])('of a formula a model reads %s', (_name, formula, text) => {
+  const letter = pack({
+    'word/document.xml': `<w:document><w:p><w:r><w:t>So </w:t></w:r>${part('oMath', formula)}${part('oMath', run('x'))}</w:p></w:document>`,
+  });
+  expect(readOffice(letter).text).toBe(`So $${text}$ $x$`);
 });
 
 test('slides come in their order, each with its notes', () => {

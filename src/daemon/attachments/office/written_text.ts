@@ -2,8 +2,10 @@ import { TEXT_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget
 import { sum } from '../../../shared/sum';
 import { FormField } from './form_field';
 import { Numbered, type ParagraphNumbers } from './paragraph_numbers';
+import { markRaised, showRaised } from './raised_signs';
 import { isOn, readXml, valueIn, type XmlReader } from './read_xml';
 import { readSign } from './symbol_signs';
+import { WrittenFormula } from './written_formula';
 import { WrittenTable } from './written_table';
 
 type Attributes = Parameters<NonNullable<XmlReader['open']>>[1];
@@ -15,7 +17,6 @@ const SIGNS = new Map([
   ['tab', '\t'],
   ['br', '\n'],
   ['cr', '\n'],
-  ['noBreakHyphen', '-'],
   ['blip', '[Picture]'],
   ['imagedata', '[Picture]'],
   ['chart', '[Chart]'],
@@ -44,6 +45,8 @@ export class WrittenText {
   private leftOut = 0;
   private isText = false;
   private isHidden = false;
+  private isRaised = false;
+  private formula: WrittenFormula | null = null;
 
   get text(): string {
     return this.texts.join('');
@@ -51,7 +54,7 @@ export class WrittenText {
 
   hasEnough(): boolean {
     const open = sum(this.tables.map(({ length }) => length));
-    return this.text.length + open > TEXT_ATTACHMENT_MAX_BYTES;
+    return this.text.length + open + (this.formula?.length ?? 0) > TEXT_ATTACHMENT_MAX_BYTES;
   }
 
   read(part: Uint8Array | undefined): void {
@@ -67,11 +70,12 @@ export class WrittenText {
   }
 
   add(text: string): void {
-    this.texts.push((this.texts.pop() ?? '') + text);
+    if (this.formula) this.formula.add(text);
+    else this.texts.push((this.texts.pop() ?? '') + text);
   }
 
   private addShown(text: string): void {
-    if (!this.isHidden) this.add(text);
+    if (!this.isHidden) this.add(this.isRaised && !this.formula ? markRaised(text) : text);
   }
 
   private open(name: string, attributes: Attributes): void {
@@ -83,10 +87,14 @@ export class WrittenText {
     const isNumber = name === 'fld' && attributes.type === 'slidenum';
     // With a change of properties stands what they were before.
     const isLeftOut = isNumber || LEFT_OUT.has(name) || name.endsWith('PrChange');
+    if (this.leftOut === 0 && !isLeftOut) this.formula?.begin(name, value);
     if (this.leftOut > 0 || isLeftOut) this.leftOut += 1;
     else if (name === 't') this.isText = true;
-    else if (name === 'r') this.isHidden = false;
+    else if (name === 'r') this.isHidden = this.isRaised = false;
     else if (name === 'vanish') this.isHidden = isOn(value ?? 'on');
+    else if (name === 'vertAlign') this.isRaised = value === 'superscript';
+    else if (name === 'noBreakHyphen') this.addShown('-');
+    else if (name === 'oMath') this.formula = new WrittenFormula();
     else if (name === 'sym')
       this.addShown(readSign(valueIn(attributes, 'font'), valueIn(attributes, 'char')));
     else if (name === 'ffData') this.field = new FormField();
@@ -104,8 +112,13 @@ export class WrittenText {
   }
 
   private close(name: string): void {
-    if (this.leftOut > 0) this.leftOut -= 1;
-    else if (name === 't') this.isText = false;
+    if (this.leftOut > 0) {
+      this.leftOut -= 1;
+      return;
+    }
+    if (name !== 'oMath') this.formula?.end();
+    if (name === 't') this.isText = false;
+    else if (name === 'oMath') this.endFormula();
     else if (name === 'ffData') this.endField();
     else if (name === 'pPr') this.endProperties();
     else if (name === 'p') this.endParagraph();
@@ -113,6 +126,14 @@ export class WrittenText {
     else if (name === 'tr') this.tables.at(-1)?.endRow();
     else if (name === 'tbl') this.add(this.tables.pop()?.end() ?? '');
     else if (NOTES.has(name)) this.notes.set(this.note, `[Note: ${this.endText()}]`);
+  }
+
+  private endFormula(): void {
+    const text = inOneLine(this.formula?.text ?? '');
+    this.formula = null;
+    // Two dollar signs side by side would mean something else.
+    const isBehindOther = this.texts.at(-1)?.endsWith('$');
+    if (text !== '') this.add(`${isBehindOther ? ' ' : ''}$${text}$`);
   }
 
   private endField(): void {
@@ -133,7 +154,7 @@ export class WrittenText {
   }
 
   private endParagraph(): void {
-    const text = this.texts.pop() ?? '';
+    const text = showRaised(this.texts.pop() ?? '');
     if (this.runsOn) this.beginning = text;
     else this.add(`${text}\n`);
     this.runsOn = false;
