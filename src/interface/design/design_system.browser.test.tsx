@@ -193,6 +193,20 @@ it('opens help under a finger', async () => {
   await expect.element(page.getByRole('tooltip')).toHaveTextContent('What it is for.');
 });
 
+it.each([
+  ['', <IconButton key="" tip="Rename" />],
+  ['', <IconButton key="" tip="Rename" label="Rename note.md" />],
+  ['Shows it in its folder', <IconButton key="" tip="Shows it in its folder" label="note.md" />],
+  ['What it is for.', <HelpTooltip key="" content="What it is for." />],
+])('says once what a button is called and what its tip adds: "%s"', async (description, element) => {
+  root.render(element);
+  const button = page.getByRole('button');
+  await expect.element(button).toHaveAccessibleDescription(description);
+  await userEvent.tab();
+  await expect.element(page.getByRole('tooltip')).toBeInTheDocument();
+  await expect.element(button).toHaveAccessibleDescription(description);
+});
+
 it('shows the beginning of a Hebrew title that has no room', async () => {
   root.render(
     <h1 className="truncate" style={{ width: 100 }}>

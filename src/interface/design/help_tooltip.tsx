@@ -24,6 +24,7 @@ export function HelpTooltip({ content, about, side, align, className }: HelpTool
           setOpen(true);
         }}
         aria-label={about ? `Help: ${about}` : 'Help'}
+        description={typeof content === 'string' ? content : undefined}
         className={mergeClasses(
           `inline-flex items-center justify-center rounded-full text-muted-foreground/emphasis outline-none
            transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring`,

@@ -29,6 +29,7 @@ export function IconButton({
       {/* The caller's handlers go through the trigger, which calls them beside its own. */}
       <TooltipTrigger
         aria-label={label}
+        description={label.includes(tip) ? '' : tip}
         {...rest}
         child={({ props }) => (
           <Button

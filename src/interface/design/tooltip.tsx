@@ -42,10 +42,26 @@ export function Tooltip({
 
 interface TooltipTriggerProps extends Omit<ComponentProps<typeof Kit.Trigger>, 'asChild' | 'disabled'> {
   disabled?: boolean | null;
+  /**
+   * What the tooltip says beyond the trigger's name. Without it the trigger is described by the tooltip while that is open, and
+   * screen readers, which have just read the trigger, read it again.
+   */
+  description?: string;
   child?: RenderTrigger;
 }
 
-export function TooltipTrigger({ disabled, child, children, ...rest }: TooltipTriggerProps) {
+export function TooltipTrigger({ disabled, description, child, children, ...rest }: TooltipTriggerProps) {
+  const draw: RenderTrigger =
+    child ??
+    (({ props }) => (
+      <button {...props} type="button">
+        {children}
+      </button>
+    ));
+  const ownDescription = description !== undefined && {
+    'aria-describedby': rest['aria-describedby'],
+    'aria-description': description || undefined,
+  };
   return (
     <Kit.Trigger
       data-slot="tooltip-trigger"
@@ -53,9 +69,9 @@ export function TooltipTrigger({ disabled, child, children, ...rest }: TooltipTr
       disabled={disabled ?? undefined}
       {...rest}
       type="button"
-      asChild={child !== undefined}
+      asChild
     >
-      {child ? <TriggerSlot child={child} /> : children}
+      <TriggerSlot child={({ props }) => draw({ props: { ...props, ...ownDescription } })} />
     </Kit.Trigger>
   );
 }

@@ -217,6 +217,7 @@ function Sidebar({
         <Tooltip key={entry.key}>
           <TooltipTrigger
             aria-label={nameSidebarEntry(entry, texts)}
+            description=""
             aria-pressed={entry === active}
             onClick={() => onPick(entry.key)}
             className={mergeClasses(

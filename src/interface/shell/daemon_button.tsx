@@ -39,6 +39,7 @@ export function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick
     <Tooltip>
       <TooltipTrigger
         {...button}
+        description=""
         aria-current={current}
         className="appear-late flex w-full flex-col items-center gap-stack rounded-lg py-control-tight text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-accent-soft aria-[current]:text-accent-foreground"
       >

@@ -37,6 +37,7 @@ function YoloToggle({ host, composer }: ComposerToolbarProps) {
         <Tooltip>
           <TooltipTrigger
             aria-label={label}
+            description=""
             aria-pressed={isOn}
             onClick={() => composer.host().onYoloChange?.(!isOn)}
             child={({ props }) => (

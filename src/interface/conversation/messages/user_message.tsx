@@ -99,13 +99,8 @@ function SendFailure({ message, reason, handlers }: SendFailureProps) {
   const { onOpenModelSettings, onRetryUserMessage } = handlers;
   const { id, rawError, failedErrorCode } = message;
   return (
-    <div
-      className="send-failure"
-      role={reason ? 'alert' : undefined}
-      data-testid={`message-failed-${id}`}
-      title={rawError}
-    >
-      {reason && <span>{translate('daemonAssistant.sendFailed', { reason })}</span>}
+    <div className="send-failure" data-testid={`message-failed-${id}`} title={rawError}>
+      {reason && <span role="alert">{translate('daemonAssistant.sendFailed', { reason })}</span>}
       {reason && onOpenModelSettings && (
         <Button
           size="xs"

@@ -139,6 +139,7 @@ export const TreeRow = memo(function TreeRow({
       id={id}
       role="treeitem"
       tabIndex={-1}
+      aria-label={name}
       aria-level={level}
       aria-selected={isSelected}
       aria-expanded={hasChildren ? isOpen : undefined}
