@@ -236,24 +236,39 @@ const pages: Record<string, string> = {
     </script>`,
 };
 
-const { ask, close, siteUrl } = await openAgentBrowser((request, response) => {
+const browser = await openAgentBrowser((request, response) => {
   response
     .setHeader('content-type', 'text/html; charset=utf-8')
     .end(`<!doctype html>${pages[request.url ?? '']}`);
 });
-afterAll(close);
+const { siteUrl } = browser;
+afterAll(browser.close);
 
-/** Does one thing after the other on a new page, and answers its title, or why something can't be done. */
-async function act(page: string, ...steps: [path: string, body: object][]): Promise<unknown> {
-  await ask('/open', { url: siteUrl + page, newTab: true });
-  for (const [path, body] of steps) {
-    const { status, body: answer } = await ask(path, body);
-    if (status !== 200) return answer.error;
-  }
-  return (await ask('/status')).body.title;
+let sessions = 0;
+
+/** An agent with tabs of its own: most of an action is waiting, so the tests go on side by side. */
+function openSession() {
+  sessions += 1;
+  const sessionId = `test ${sessions}`;
+  const ask = (path: string, body: object = {}) => browser.ask(path, { sessionId, ...body });
+
+  return {
+    ask,
+
+    /** Does one thing after the other on a new page, and answers its title, or why something can't be done. */
+    async act(page: string, ...steps: [path: string, body: object][]): Promise<unknown> {
+      await ask('/open', { url: siteUrl + page, newTab: true });
+      for (const [path, body] of steps) {
+        const { status, body: answer } = await ask(path, body);
+        if (status !== 200) return answer.error;
+      }
+      return (await ask('/status')).body.title;
+    },
+  };
 }
 
-it('presses what it was asked to press, or says why not', async () => {
+it.concurrent('presses what it was asked to press, or says why not', async () => {
+  const { act } = openSession();
   const link = (text: string): [string, object] => ['/click', { text }];
   expect([
     await act('/gliding', link('Delete 12')),
@@ -280,7 +295,8 @@ it('presses what it was asked to press, or says why not', async () => {
   ]);
 });
 
-it('presses what bears the whole name, lies on top or belongs to what was written last', async () => {
+it.concurrent('presses what bears the whole name, lies on top or belongs to what was written last', async () => {
+  const { act } = openSession();
   const link = (text: string): [string, object] => ['/click', { text }];
   const question = { label: 'Question', text: 'Why?' };
   expect([
@@ -306,7 +322,8 @@ it('presses what bears the whole name, lies on top or belongs to what was writte
   ]);
 });
 
-it('means what it has just opened before the page behind it', async () => {
+it.concurrent('means what it has just opened before the page behind it', async () => {
+  const { act } = openSession();
   const link = (text: string): [string, object] => ['/click', { text }];
   const write = (label: string): [string, object] => ['/type', { label, text: 'Hi' }];
   const cases: [pressed: string, ...steps: [string, object][]][] = [
@@ -329,7 +346,8 @@ it('means what it has just opened before the page behind it', async () => {
   expect(seen).toEqual(cases.map(([pressed]) => pressed));
 });
 
-it('presses no disabled button, nor another one in its place', async () => {
+it.concurrent('presses no disabled button, nor another one in its place', async () => {
+  const { act } = openSession();
   const press = (text: string): [string, object] => ['/click', { text }];
   const refusal = (label: string) => `[ELEMENT_NOT_FOUND] “${label}”已停用，无法点击`;
   expect([
@@ -340,7 +358,8 @@ it('presses no disabled button, nor another one in its place', async () => {
   ]).toEqual([refusal('Pay'), refusal('Pay'), refusal('Save'), 'paid']);
 });
 
-it('tells first what lies on top of a full page', async () => {
+it.concurrent('tells first what lies on top of a full page', async () => {
+  const { ask } = openSession();
   await ask('/open', { url: `${siteUrl}/full`, newTab: true });
   const { elements } = (await ask('/click', { text: 'Link 3' })).body;
   expect((elements as { text: string }[]).slice(0, 3).map(({ text }) => text)).toEqual([
@@ -350,7 +369,8 @@ it('tells first what lies on top of a full page', async () => {
   ]);
 });
 
-it('presses what takes the press of what one sees', async () => {
+it.concurrent('presses what takes the press of what one sees', async () => {
+  const { act } = openSession();
   const pressed: Record<string, unknown> = {};
   const texts = [
     'Photo',
@@ -394,7 +414,8 @@ it('presses what takes the press of what one sees', async () => {
   });
 });
 
-it('writes into the field that is named, and asks which one where several could be meant', async () => {
+it.concurrent('writes into the field that is named, and asks which one where several could be meant', async () => {
+  const { ask, act } = openSession();
   const write = (label: string): [string, object] => ['/type', { label, text: '!' }];
   expect([
     await act('/fields', write('address')),
@@ -411,7 +432,8 @@ it('writes into the field that is named, and asks which one where several could 
   expect(elements).toContainEqual(expect.objectContaining({ text: 'Example', label: 'Company name' }));
 });
 
-it('tells what stands in a form, but no password, also while the page shows it', async () => {
+it.concurrent('tells what stands in a form, but no password, also while the page shows it', async () => {
+  const { ask } = openSession();
   await ask('/open', { url: `${siteUrl}/order`, newTab: true });
   const { elements } = (await ask('/click', { text: 'Show' })).body;
   const told = (elements as { text: string; value?: string }[]).map(({ text, value }) => [text, value]);
@@ -428,7 +450,8 @@ it('tells what stands in a form, but no password, also while the page shows it',
   expect(matches).toEqual([expect.objectContaining({ attributes: {} })]);
 });
 
-it('writes into fields that live by their keys', async () => {
+it.concurrent('writes into fields that live by their keys', async () => {
+  const { act } = openSession();
   const code = { label: 'Code', text: 'a {\n}' };
   expect([
     await act('/picker', ['/type', { label: 'Day', text: '1 May', submit: true }]),
@@ -439,7 +462,8 @@ it('writes into fields that live by their keys', async () => {
   ]).toEqual(['1 May', 'a {/}', 'old b', 'Done/Kept', 'new over old']);
 });
 
-it('means by a name one element for as long as it is there, and never another one', async () => {
+it.concurrent('means by a name one element for as long as it is there, and never another one', async () => {
+  const { ask } = openSession();
   const namesIn = ({ body }: { body: JsonRecord }) =>
     Object.fromEntries(
       (body.elements as { ref: string; text: string }[]).map(({ ref, text }) => [text, ref]),
@@ -459,7 +483,8 @@ it('means by a name one element for as long as it is there, and never another on
   expect(body.error).toContain('[ELEMENT_NOT_FOUND]');
 });
 
-it('writes what it was asked to write, or says why not', async () => {
+it.concurrent('writes what it was asked to write, or says why not', async () => {
+  const { ask, act } = openSession();
   const text = 'if (a) {\n    b();\n\n  c();\n}';
   const write = (label: string, words: string, clear = true): [string, object] => [
     '/type',
@@ -486,34 +511,40 @@ it('writes what it was asked to write, or says why not', async () => {
   expect(day.body.matches).toMatchObject([{ attributes: { value: '2026-01-02' } }]);
 });
 
-it('tells what a page has asked, and what it was told', async () => {
+it.concurrent('tells what a page has asked, and what it was told', async () => {
+  const { ask } = openSession();
   await ask('/open', { url: `${siteUrl}/asking`, newTab: true });
   const questions = [{ type: 'confirm', message: 'Delete all?', answer: 'no' }];
   expect((await ask('/click', { text: 'Delete' })).body).toMatchObject({ title: 'false', questions });
   expect((await ask('/status')).body.questions).toBeUndefined();
 });
 
+/** The tabs of all agents stand in one list, so the tests that look there run by themselves. */
 async function findNewestTab(): Promise<{ tabId: string; title: string } | undefined> {
-  const { tabs } = (await ask('/tabs')).body;
+  const { tabs } = (await browser.ask('/tabs')).body;
   return (tabs as { tabId: string; title: string }[]).at(-1);
 }
 
 it('signs in through a window that reports back and closes itself', async () => {
+  const { ask, act } = openSession();
   await act('/shop', ['/click', { text: 'Sign in' }]);
   const { status, body } = await ask('/click', { text: 'Allow', tabId: (await findNewestTab())?.tabId });
   expect([status, body.title, body.url]).toEqual([200, 'signed in', `${siteUrl}/shop`]);
 });
 
 it('follows the title in a window that a page of the same site has opened', async () => {
+  const { ask, act } = openSession();
   await act('/results', ['/click', { text: 'Details' }]);
   await ask('/click', { text: 'Delete', tabId: (await findNewestTab())?.tabId });
   await expect.poll(async () => (await findNewestTab())?.title).toBe('false');
 });
 
-it('goes on in a page that draws when it has opened another one', async () => {
+it.concurrent('goes on in a page that draws when it has opened another one', async () => {
+  const { act } = openSession();
   expect(await act('/results', ['/click', { text: 'Result' }], ['/click', { text: 'More' }])).toBe('menu');
 });
 
-it('goes on in a page that a link has written anew', async () => {
+it.concurrent('goes on in a page that a link has written anew', async () => {
+  const { act } = openSession();
   expect(await act('/link', ['/click', { text: 'Go' }], ['/click', { text: 'Next' }])).toBe('Written');
 });
