@@ -8,6 +8,8 @@ import { findDialect } from '../testing/model_dialects';
 import { type Demands, SERVICE_KEY, startModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
 
+// Most of a test is waiting, so they go on side by side, each with providers of its own.
+
 let daemon: TestDaemon;
 let client: DaemonClient;
 const endings: (() => unknown)[] = [];
@@ -28,16 +30,22 @@ async function addService(name: string, demands: Demands, changes: object = {}) 
 const addProvider = (name: string, changes: object) =>
   client.call('UpsertProvider', { name, protocols: ['openai-compatible'], models: ['steady'], ...changes });
 
+let oddServices = 0;
+
+/** Answers the name of its provider. */
 async function addOddService(
   answer: (response: ServerResponse, request: IncomingMessage) => unknown,
-): Promise<void> {
+): Promise<string> {
   const server = createServer((request, response) => {
     request.resume().once('end', () => answer(response, request));
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   endings.push(() => server.close().closeAllConnections());
   // It needs no key, so the user has typed a letter, which the words of its failures hold.
-  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1`, key: 'e' });
+  oddServices += 1;
+  const name = `Odd ${oddServices}`;
+  await addProvider(name, { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1`, key: 'e' });
+  return name;
 }
 
 const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
@@ -54,7 +62,7 @@ const noticesIn = (events: JsonRecord[]) =>
   events.filter(({ eventType }) => eventType === 'context_compacted');
 const answerOf = (events: JsonRecord[]) => events.map(({ textDelta = '' }) => textDelta).join('');
 
-test('a conversation goes on with a service whose template wants roles to alternate and knows no system role', async () => {
+test.concurrent('a conversation goes on with a service whose template wants roles to alternate and knows no system role', async () => {
   const service = await addService('Strict', { alternatingRoles: true, noSystemRole: true });
   const session = await openSession();
   // What scripts have answered is not repeated to a model, so two questions follow each other.
@@ -69,17 +77,18 @@ test('a conversation goes on with a service whose template wants roles to altern
 
 const isForbidden = (body: JsonRecord) => JSON.stringify(body).includes('Forbidden');
 
-test.each([
+test.concurrent.each([
   ['in plain words is sent again only when the user says so', 'The prompt was filtered.', 8],
   ['in words that may mean anything is sent with four more questions', 'Provider returned error', 16],
 ])(
   'a text that a service refuses %s, and keeps nothing else from being answered',
   async (_how, reason, most) => {
-    const service = await addService('Filter', { refuse: (body) => (isForbidden(body) ? reason : null) });
+    const name = `Filter ${most}`;
+    const service = await addService(name, { refuse: (body) => (isForbidden(body) ? reason : null) });
     const session = await openSession();
     const ask = async (text: string) => {
       const count = service.requests.length;
-      const answer = answerOf(await chat(session, 'Filter', text));
+      const answer = answerOf(await chat(session, name, text));
       return { answer, requests: service.requests.slice(count).map(({ body }) => isForbidden(body)) };
     };
     await ask('Forbidden');
@@ -95,19 +104,19 @@ test.each([
   },
 );
 
-test.each([
+test.concurrent.each([
   ['hangs up', undefined, { refuse: (body: JsonRecord) => (isForbidden(body) ? '' : null) }],
   ['says nothing', (body: JsonRecord) => (isForbidden(body) ? { text: '' } : undefined), {}],
-])('the next question is answered where a service %s for a text', async (_how, plan, demands) => {
+])('the next question is answered where a service %s for a text', async (how, plan, demands) => {
   const service = await startModelService(plan, demands);
   endings.push(() => service.stop());
-  await addProvider('Mute', { baseUrl: service.baseUrl, key: SERVICE_KEY });
+  await addProvider(how, { baseUrl: service.baseUrl, key: SERVICE_KEY });
   const session = await openSession();
-  for (const text of ['Forbidden', 'Why?', 'And then?']) await chat(session, 'Mute', text);
+  for (const text of ['Forbidden', 'Why?', 'And then?']) await chat(session, how, text);
   expect(service.requests.slice(-2).map(({ body }) => isForbidden(body))).toEqual([true, false]);
 });
 
-test.each([1, 2])(
+test.concurrent.each([1, 2])(
   'after an outage a failure with each message costs neither an answer nor what was said, with %i accounts',
   async (count) => {
     let left = Number.POSITIVE_INFINITY;
@@ -127,7 +136,7 @@ test.each([1, 2])(
   },
 );
 
-test('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
+test.concurrent('a question that a service has failed to answer still waits, also when the conversation is summarised', async () => {
   let reason: string | null = null;
   const service = await addService('Weak', { refuse: () => reason });
   const session = await openSession();
@@ -144,7 +153,7 @@ test('a question that a service has failed to answer still waits, also when the 
   expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('Where is the harbour?');
 });
 
-test('a task whose answers break off is summarised, but for the results that nobody has read', async () => {
+test.concurrent('a task whose answers break off is summarised, but for the results that nobody has read', async () => {
   const call = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'The pier is open' } };
   const service = await startModelService(
     ({ messages }) => {
@@ -166,7 +175,7 @@ test('a task whose answers break off is summarised, but for the results that nob
   expect(given).not.toContain('Describe the harbour');
 });
 
-test('what comes of a call is refused, and nothing is called again', async () => {
+test.concurrent('what comes of a call is refused, and nothing is called again', async () => {
   const call = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'The pier is open' } };
   const service = await startModelService(
     ({ messages }) => {
@@ -191,17 +200,17 @@ test('what comes of a call is refused, and nothing is called again', async () =>
   );
 });
 
-test('a model misses nothing after others that had little room, or refused what it has taken', async () => {
+test.concurrent('a model misses nothing after others that had little room, or refused what it has taken', async () => {
   const service = await addService('Roomy', {});
   const isRefused = (body: JsonRecord) => JSON.stringify(body).includes('The code is 4711');
-  await addService('Strict', { refuse: (body) => (isRefused(body) ? 'Provider returned error' : null) });
+  await addService('Prim', { refuse: (body) => (isRefused(body) ? 'Provider returned error' : null) });
   await addService('Tiny', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 4000 }] });
   const session = await openSession();
   for (const text of ['The code is 4711', 'x'.repeat(6000), 'y'.repeat(6000)])
     await chat(session, 'Roomy', text);
   for (let count = 0; count < 2; count += 1) {
     const error = expect.stringMatching(/choose another model, or begin a new conversation/);
-    expect((await chat(session, 'Strict', 'Hello?')).at(-2)).toMatchObject({ error });
+    expect((await chat(session, 'Prim', 'Hello?')).at(-2)).toMatchObject({ error });
   }
   await expect(client.callRoute('/api/v1/sessions/compact', session)).rejects.toThrow(
     'Provider returned error',
@@ -215,7 +224,7 @@ test('a model misses nothing after others that had little room, or refused what 
   expect(given).toMatch(/The code is 4711.*x{6000}.*y{6000}.*Hello\?.*And you\?.*Still there\?/);
 });
 
-test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
+test.concurrent('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
   const long = (length: number) => 'x'.repeat(length);
   const small = await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
   const session = await openSession();
@@ -239,7 +248,7 @@ test('a full context is compacted, and what a service has no room for is left ou
   expect(notice?.tokensAfter).toBeLessThan(Number(notice?.tokensBefore));
 });
 
-test('a busy minute costs no conversation anything, and what fills one by itself is shortened', async () => {
+test.concurrent('a busy minute costs no conversation anything, and what fills one by itself is shortened', async () => {
   const reason = 'This request would exceed your rate limit of 3,000 input tokens per minute.';
   let isBusy = false;
   const isLong = (body: JsonRecord) => JSON.stringify(body.messages).length > 12_000;
@@ -256,7 +265,7 @@ test('a busy minute costs no conversation anything, and what fills one by itself
   expect(shortened.at(-2)).toMatchObject({ eventType: 'turn_completed' });
 });
 
-test.each([
+test.concurrent.each([
   ['once, and a shorter one is whole', ['length', 'stop'], 'Summary 2', 'Summary 2'],
   [
     'whatever it is asked',
@@ -293,7 +302,7 @@ test.each([
   },
 );
 
-test('a summary of what was cleared meanwhile is thrown away', async () => {
+test.concurrent('a summary of what was cleared meanwhile is thrown away', async ({ expect }) => {
   const service = await addService('Thoughtful', { firstWordAfterMs: 1000 });
   const session = await openSession();
   await chat(session, 'Thoughtful', 'The code is 4711');
@@ -306,7 +315,7 @@ test('a summary of what was cleared meanwhile is thrown away', async () => {
   });
 });
 
-test('a gateway answers for a model whose name belongs to another protocol, and without /v1 in its address', async () => {
+test.concurrent('a gateway answers for a model whose name belongs to another protocol, and without /v1 in its address', async () => {
   const service = await addService(
     'Gateway',
     {},
@@ -334,7 +343,7 @@ const hasAnswers = ({ messages }: JsonRecord) =>
   listOf(messages).some((message) => recordOf(message).role === 'assistant');
 const isToNote = ({ messages }: JsonRecord) => JSON.stringify(listOf(messages).at(-1)).includes('Note this');
 
-test.each<[string, (body: JsonRecord) => boolean, string[]]>([
+test.concurrent.each<[string, (body: JsonRecord) => boolean, string[]]>([
   [
     'is left for one refused question, with all its calls',
     isToNote,
@@ -345,7 +354,7 @@ test.each<[string, (body: JsonRecord) => boolean, string[]]>([
     hasAnswers,
     ['messages', 'messages completions completions', 'messages completions', 'completions'],
   ],
-])('the own protocol of a gateway %s', async (_what, isRefused, expected) => {
+])('the own protocol of a gateway %s', async (what, isRefused, expected) => {
   const isOwn = (body: JsonRecord) => !('stream_options' in body);
   const note = { name: 'agent_memory_save', arguments: { tier: 'semantic', content: 'A thing' } };
   const service = await startModelService(
@@ -353,20 +362,20 @@ test.each<[string, (body: JsonRecord) => boolean, string[]]>([
     { refuse: (body) => (isOwn(body) && isRefused(body) ? 'Bad request' : null) },
   );
   endings.push(() => service.stop());
-  await addProvider('Own', { baseUrl: service.baseUrl, key: SERVICE_KEY, protocols: ['anthropic'] });
+  await addProvider(what, { baseUrl: service.baseUrl, key: SERVICE_KEY, protocols: ['anthropic'] });
   await client.callRoute('/api/agents/save', { agent: { id: 'eva', name: 'Eva' } });
   const session = await client.call('CreateSession', { projectId: 'eva' });
   const paths: string[] = [];
   for (const question of ['Hello', 'Note this', 'And then?', 'Thanks']) {
     const count = service.requests.length;
-    expect(answerOf(await chat({ ...session, projectId: 'eva' }, 'Own', question))).toBe('Fine.');
+    expect(answerOf(await chat({ ...session, projectId: 'eva' }, what, question))).toBe('Fine.');
     const asked = service.requests.slice(count).map(({ path }) => path.split('/').at(-1));
     paths.push(asked.join(' '));
   }
   expect(paths).toEqual(expected);
 });
 
-test('the first model that the user connects answers where only scripts did, and the last one leaves it to them', async () => {
+test.concurrent('the first model that the user connects answers where only scripts did, and the last one leaves it to them', async () => {
   const fresh = await startDaemon();
   const own = new DaemonClient(fresh);
   const chosen = async () => {
@@ -402,7 +411,9 @@ test('the first model that the user connects answers where only scripts did, and
   ]);
 });
 
-test('what was meant for a provider reaches it under its new name, until another one gets the old', async () => {
+test.concurrent('what was meant for a provider reaches it under its new name, until another one gets the old', async ({
+  expect,
+}) => {
   const service = await addService('Early', { firstWordAfterMs: 300 });
   const session = await openSession();
   const turn = chat(session, 'Early', 'First');
@@ -420,7 +431,7 @@ test('what was meant for a provider reaches it under its new name, until another
   expect([service.requests.length, other.requests.length]).toEqual([2, 1]);
 });
 
-test('a waiting message is answered by the model that was chosen since', async () => {
+test.concurrent('a waiting message is answered by the model that was chosen since', async ({ expect }) => {
   const early = await addService('Former', { firstWordAfterMs: 300 });
   const late = await addService('Present', {});
   const save = (model: string) => client.callRoute('/api/agents/save', { agent: { id: 'cy', model } });
@@ -442,7 +453,7 @@ test('a waiting message is answered by the model that was chosen since', async (
   await expect.poll(() => late.requests.length, { timeout: 5000 }).toBe(2);
 });
 
-test('a conversation with calls goes on with services that want them repeated in contrary ways', async () => {
+test.concurrent('a conversation with calls goes on with services that want them repeated in contrary ways', async () => {
   const callsIn = ({ messages }: JsonRecord) =>
     listOf(messages).flatMap((message) => {
       const { tool_calls: calls, reasoning_content: thoughts } = recordOf(message);
@@ -511,7 +522,7 @@ test('a conversation with calls goes on with services that want them repeated in
   expect(tries).toBe(5);
 });
 
-test('a conversation goes on with a service that gives all its calls one id', async () => {
+test.concurrent('a conversation goes on with a service that gives all its calls one id', async () => {
   const note = {
     id: 'call_0',
     name: 'agent_memory_save',
@@ -531,7 +542,7 @@ test('a conversation goes on with a service that gives all its calls one id', as
   }
 });
 
-test('neither key nor conversation follow a redirect to another origin', async () => {
+test.concurrent('neither key nor conversation follow a redirect to another origin', async () => {
   const stranger = await startModelService();
   endings.push(() => stranger.stop());
   const service = await addService('Moved', { movedTo: stranger.baseUrl });
@@ -545,7 +556,7 @@ test('neither key nor conversation follow a redirect to another origin', async (
   expect([service.requests, stranger.requests]).toEqual([[], []]);
 });
 
-test.each<[string, string, (response: ServerResponse) => unknown]>([
+test.concurrent.each<[string, string, (response: ServerResponse) => unknown]>([
   [
     'a refusal in place of the stream',
     'Odd has too many requests at the moment. Try again later. (Model is overloaded)',
@@ -611,15 +622,17 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     },
   ],
 ])('the user learns of %s', async (_case, error, answer) => {
-  await addOddService(answer);
-  expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+  const name = await addOddService(answer);
+  expect((await chat(await openSession(), name, 'Hello')).at(-2)).toMatchObject({
+    error: error.replace('Odd', name),
+  });
 });
 
 const yes = `data: {"choices":[{"index":0,"delta":{"content":"Yes."},"finish_reason":"stop"}]}\n\n`;
 const breakOff = (response: ServerResponse, text: string) =>
   response.writeHead(200).write(text, () => response.socket?.end());
 
-test.each<[string, number, (response: ServerResponse) => unknown]>([
+test.concurrent.each<[string, number, (response: ServerResponse) => unknown]>([
   ['refuses it', 2, (response) => response.writeHead(503, { 'retry-after': '1' }).end()],
   ['breaks off before a word', 2, (response) => breakOff(response, ': ')],
   ['ends without a word', 2, (response) => response.writeHead(200).end(': ')],
@@ -629,16 +642,16 @@ test.each<[string, number, (response: ServerResponse) => unknown]>([
   ['breaks off after the first words', 1, (response) => breakOff(response, yes)],
 ])('the user reads one answer when a service %s, after %i requests', async (_case, most, fail) => {
   let questions = 0;
-  await addOddService((response, { method }) => {
+  const name = await addOddService((response, { method }) => {
     if (method === 'POST') questions += 1;
     if (method !== 'POST' || questions === 1) return fail(response);
     response.writeHead(200, { 'content-type': 'text/event-stream' }).end(`${yes}data: [DONE]\n\n`);
   });
-  expect(answerOf(await chat(await openSession(), 'Odd', 'Hello'))).toBe('Yes.');
+  expect(answerOf(await chat(await openSession(), name, 'Hello'))).toBe('Yes.');
   expect(questions).toBe(most);
 });
 
-test('a proxy that gives no connection is named in place of the service, without its password', async () => {
+test.concurrent('a proxy that gives no connection is named in place of the service, without its password', async () => {
   const proxy = 'http://ada:secret@127.0.0.1:1';
   await addService('Behind', {}, { proxy });
   const error = expect.stringMatching(/^The proxy 127\.0\.0\.1:1 gives no connection/);
@@ -647,7 +660,7 @@ test('a proxy that gives no connection is named in place of the service, without
   expect(test).toMatchObject({ success: false, errorMessage: error });
 });
 
-test('a model that may write less than its service has listed is asked for less, and keeps its conversation', async () => {
+test.concurrent('a model that may write less than its service has listed is asked for less, and keeps its conversation', async () => {
   const models = [{ id: 'steady', maxContextTokens: 200_000, maxOutputTokens: 128_000 }];
   const refuse = ({ max_tokens: asked }: JsonRecord) =>
     Number(asked) > 8192 ? `max_tokens: ${asked} > 8192, which is the maximum allowed` : null;
@@ -658,7 +671,7 @@ test('a model that may write less than its service has listed is asked for less,
   expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([128_000, 8192, 8192]);
 });
 
-test.each<[string, Record<string, readonly [status: number, body: string]>, object]>([
+test.concurrent.each<[string, Record<string, readonly [status: number, body: string]>, object]>([
   [
     'lists its models as they are',
     { 'GET /v1/models': [200, '[{"id":"a"},"b"]'] },
@@ -680,15 +693,15 @@ test.each<[string, Record<string, readonly [status: number, body: string]>, obje
     { success: false, cause: 'foreign', models: [], errorMessage: expect.any(String) },
   ],
 ])('the test of a provider tells of a service that %s', async (_what, answers, outcome) => {
-  await addOddService((response, { method, url }) => {
+  const name = await addOddService((response, { method, url }) => {
     const [status, body] = answers[`${method} ${url}`] ?? [404, 'Not found'];
     response.writeHead(status).end(body);
   });
   const latencyMs = expect.any(Number);
-  expect(await client.call('TestProvider', { providerName: 'Odd' })).toEqual({ ...outcome, latencyMs });
+  expect(await client.call('TestProvider', { providerName: name })).toEqual({ ...outcome, latencyMs });
 });
 
-test('a service is found by the address of its questions, and with a key that was copied from a page', async () => {
+test.concurrent('a service is found by the address of its questions, and with a key that was copied from a page', async () => {
   const { baseUrl } = await addService('Typed', {});
   const copied = {
     baseUrl: `${baseUrl}/chat/completions`,
@@ -732,27 +745,28 @@ rwIhAIPI8W1A8VyJgolREvtKH1/7f34weZDSUMv5pSQDVqb+
 -----END CERTIFICATE-----`,
 };
 
-test.each([
+test.concurrent.each([
   ['nobody knows', ownCertificate, 'certificate', /the certificate of Firm.*NODE_EXTRA_CA_CERTS/],
   ['isn’t valid now', endedCertificate, 'unsafe', /no safe connection to Firm.*log-in.*clock/],
 ])('a certificate that %s is told at once, with what helps', async (_case, certificate, cause, words) => {
+  const name = `Firm ${cause}`;
   const server = createSecureServer(certificate, (_request, response) => response.end('{"data":[]}'));
   await once(server.listen(0, '127.0.0.1'), 'listening');
   endings.push(() => server.close());
-  await addProvider('Firm', { baseUrl: `https://127.0.0.1:${recordOf(server.address()).port}/v1` });
-  expect(await client.call('TestProvider', { providerName: 'Firm' })).toMatchObject({ cause });
+  await addProvider(name, { baseUrl: `https://127.0.0.1:${recordOf(server.address()).port}/v1` });
+  expect(await client.call('TestProvider', { providerName: name })).toMatchObject({ cause });
   let attempts = 0;
   server.on('connection', () => {
     attempts += 1;
   });
-  const events = await chat(await openSession(), 'Firm', 'Hello');
+  const events = await chat(await openSession(), name, 'Hello');
   expect([events.at(-2), attempts]).toMatchObject([{ error: expect.stringMatching(words) }, 1]);
 });
 
 const events = (...frames: string[]) => frames.map((data) => `data: ${data}\n\n`).join('');
 const say = (text: string) => `{"choices":[{"delta":{"content":"${text}"}}]}`;
 
-test.each([
+test.concurrent.each([
   ['openai-compatible', '/v1/chat/completions', ['[DONE]']],
   ['openai-responses', '/v1/responses', []],
   ['anthropic', '/v1/messages', []],
@@ -764,13 +778,13 @@ test.each([
       (part) => part ?? [],
     );
     const body = events(...frames.map((frame) => JSON.stringify(frame)), ...end);
-    await addOddService((response) => response.writeHead(200).write(body));
-    await client.call('UpsertProvider', { name: 'Odd', protocols: [protocol] });
-    expect(answerOf(await chat(await openSession(), 'Odd', 'Hello'))).toBe('Yes');
+    const name = await addOddService((response) => response.writeHead(200).write(body));
+    await client.call('UpsertProvider', { name, protocols: [protocol] });
+    expect(answerOf(await chat(await openSession(), name, 'Hello'))).toBe('Yes');
   },
 );
 
-test.each<[string, string, string?]>([
+test.concurrent.each<[string, string, string?]>([
   ['in one piece', '{\n  "choices": [{ "message": { "content": "Yes" }, "finish_reason": "stop" }]\n}'],
   ['in one piece without a reason for its end', '{"choices":[{"message":{"content":"Yes"}}]}'],
   ['without a reason for its end', events(say('Yes'), '[DONE]')],
@@ -785,9 +799,9 @@ test.each<[string, string, string?]>([
     'one\u2028two\u2029three',
   ],
 ])('an answer %s is read as what it is', async (_case, body, content = 'Yes') => {
-  await addOddService((response) => response.writeHead(200).end(body));
+  const name = await addOddService((response) => response.writeHead(200).end(body));
   const session = await openSession();
-  await chat(session, 'Odd', 'Hello');
+  await chat(session, name, 'Hello');
   const { messages } = await client.call('GetSessionHistory', session);
   expect(messages).toMatchObject([{}, { status: 'completed', content }]);
 });
