@@ -18,8 +18,12 @@ const closingOf: Partial<Record<string, string>> = {
   '‹': '›',
 };
 
-/** No host has them: they begin the ending of a word, as in “example.com's”, or end a sentence. */
-const BEHIND_HOST = /['\u02bc\u200e\u200f]|:(?=\p{L})|(?![\0-\x7f\u00b7\u30fb])[\p{Pd}\p{Po}\p{Pi}\p{Pf}]/u;
+/**
+ * No host has them: they begin the ending of a word, as in “example.com's”, or end a sentence. Only the name of a port stands
+ * for one, as in `http://localhost:PORT`.
+ */
+const BEHIND_HOST =
+  /['\u02bc\u200e\u200f]|:(?=\p{L})(?![\w-]*port)|(?![\0-\x7f\u00b7\u30fb])[\p{Pd}\p{Po}\p{Pi}\p{Pf}]/iu;
 
 /** Where the text goes on right behind the host, if it does. A log-in before that may have any sign. */
 function findHostEnd(address: string): number {

@@ -1,7 +1,7 @@
 import { Parser } from 'htmlparser2';
 import { sanitizeMarkdownAttributes } from './html_attributes';
 import { type HtmlPiece, names, PLAYERS, separateWrittenTags } from './html_words';
-import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
+import { type MarkdownNode, type MarkdownNodes, withUnopenable } from './markdown_tree';
 import { isSafeMarkdownUrl } from './url_filter';
 
 /** Gone with all that is in them. */
@@ -27,8 +27,10 @@ interface OpenElement {
 const MAX_DEPTH = 60;
 
 function toNodes({ tag, attributes, children, source }: OpenElement): MarkdownNodes {
-  const { src = '', alt = '', title = '' } = attributes;
+  const { src = '', alt = '', title = '', href = '' } = attributes;
   if (DROPPED.has(tag)) return [];
+  const unopenable = tag === 'a' ? withUnopenable(href, children) : withUnopenable(src, [alt || title]);
+  if (unopenable) return unopenable;
   if (tag === 'img') return [{ type: 'image', href: isSafeMarkdownUrl(src), title, alt }];
   if (tag === 'audio' || tag === 'video') {
     return [

@@ -114,10 +114,29 @@ test.each([
     ['', "https://ann:it's@a.com/x", ''],
     ['«', 'https://a.com/«x»', '»'],
     ['»', 'https://a.com', '«'],
+    ['', 'https://a.com', ':OK'],
+    ['', 'https://a.com', ':سلام'],
+    ['', 'https://a.com', ':สวัสดี'],
   ].map(([before, address, after]) => [
     `${before}${address}${after}`,
     `{${before}link(${address}, ${address})[${address}]${after}}`,
   ]),
+  // Addresses that nothing opens
+  ...[
+    'Why does curl http://localhost:$PORT/health fail',
+    'http://localhost:PORT/api, https://a.com:MY_PORT',
+    `http://localhost:\${PORT}/a and http://localhost:{port}/b?c=$d`,
+    'www.a.com:PORT is no link',
+    'http://localhost:<port>/api',
+  ].map((text) => [text, `{${text}}`]),
+  [
+    '[*the* docs](http://localhost:$PORT/docs "T") ![plan](http://a:$B/c.png) ![](http://a:$B/d.png)',
+    '{emphasis()[the] docs (http://localhost:$PORT/docs) plan (http://a:$B/c.png) http://a:$B/d.png}',
+  ],
+  [
+    '<a href="http://a:$B">x</a> <img src="http://a:$B/c.png" alt="y">',
+    '{x (http://a:$B) y (http://a:$B/c.png)}',
+  ],
   // Types
   ['a::b<std::string> <soap:Envelope>', '{a::b<std::string> <soap:Envelope>}'],
   [

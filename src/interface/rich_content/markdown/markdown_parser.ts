@@ -19,6 +19,7 @@ import {
   type MarkdownNode,
   type MarkdownNodes,
   plainText,
+  withUnopenable,
 } from './markdown_tree';
 import { preprocessMarkdown } from './preprocess_markdown';
 import { AS_TYPED } from './typed_lines';
@@ -184,13 +185,13 @@ function toNode(token: Token): MarkdownNodes {
       // Addresses written as such hold no character references.
       const href = token.autolink ? token.href : decode(token.href);
       const children = toNodes(token.tokens);
-      return [linkNode(href, plainText(children), decode(token.title ?? ''), children)];
+      const link = linkNode(href, plainText(children), decode(token.title ?? ''), children);
+      return withUnopenable(href, children) ?? [link];
     }
     case 'image': {
       const href = sanitizeMarkdownUrl(decode(token.href));
-      return [
-        { type: 'image', href, title: decode(token.title ?? ''), alt: plainText(toNodes(token.tokens)) },
-      ];
+      const alt = plainText(toNodes(token.tokens));
+      return withUnopenable(href, [alt]) ?? [{ type: 'image', href, title: decode(token.title ?? ''), alt }];
     }
     case 'openui':
       return [{ type: 'openui', text: token.text, isOpen: !token.closed }];

@@ -162,6 +162,8 @@ const rules: SyntaxRule[] = [
     name: 'address',
     level: 'inline',
     read(source, lexer, before) {
+      const [withoutPort] = /^https?:\/\/[\w.-]+:<[\w-]*port[\w-]*>/i.exec(source) ?? [];
+      if (withoutPort) return asWritten(withoutPort);
       const address = lexer.state.inLink ? '' : readWrittenAddress(source, before);
       return address ? lexer.options.tokenizer?.url(address) : undefined;
     },

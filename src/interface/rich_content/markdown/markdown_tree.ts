@@ -64,6 +64,17 @@ export const asWritten = (text: string): MarkdownNodes => [
   { type: 'paragraph', hasResource: false, children: [{ type: 'asWritten', text }] },
 ];
 
+/**
+ * What stands in place of a link or picture whose address no browser can open, such as `http://localhost:$PORT`: its name and, as
+ * it was written, the address. Nothing for any other.
+ */
+export function withUnopenable(address: string, name: MarkdownNodes): MarkdownNodes | null {
+  if (!/^https?:/i.test(address) || URL.canParse(address)) return null;
+  const text = plainText(name).trim();
+  if (text === '') return [address];
+  return text === address || `http://${text}` === address ? name : [...name, ` (${address})`];
+}
+
 /** The blocks of a text that goes on where a paragraph, a list or a table was cut. */
 export function asContinuation(nodes: MarkdownNodes, continuation: Continuation): MarkdownNodes {
   const [first, ...others] = nodes;
