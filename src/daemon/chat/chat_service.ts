@@ -61,6 +61,8 @@ interface ChatRequest {
   message: ChatMessage;
   chosen: ChosenModel;
   inputMode: 'start' | 'queue';
+  /** Why no model can answer. */
+  refusal?: unknown;
 }
 
 export interface EndedTurn {
@@ -166,6 +168,7 @@ export class ChatService {
     // Whoever has something read once more is there.
     const isUnattended = chat.message.isUnattended ?? chat.message.origin !== undefined;
     const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended);
+    turn.refusal = chat.refusal;
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.services.unwritten.saveAll();
     this.services.unwritten.save(session.sessionId);
@@ -376,6 +379,7 @@ export class ChatService {
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
+    if (turn.refusal) throw turn.refusal;
     const awaited = this.services.chooseAwaited(turn.chosen);
     if (awaited) turn.choose(await awaited);
     turn.signal.throwIfAborted();
@@ -413,7 +417,8 @@ export class ChatService {
       NO_DRAFT,
       turn.sent,
     );
-    followUp(() => unwritten.write(turn.id, () => usage.add(turn, end, history, contextUsage)));
+    if (!turn.refusal)
+      followUp(() => unwritten.write(turn.id, () => usage.add(turn, end, history, contextUsage)));
     return contextUsage;
   }
 
@@ -424,6 +429,7 @@ export class ChatService {
   ): Promise<TurnEnd> {
     const { session } = turn;
     const message = messageOf(error);
+    if (end === 'failed') turn.failure = message;
     const leftSteers = turn.waitingSteers.splice(0);
     this.turns.delete(session.sessionId);
     const contextUsage = this.countUse(turn, end);

@@ -60,6 +60,10 @@ export class Turn {
   readonly ownAnswers = new Set<string>();
   /** The context that the model was given last; scripts are given none. */
   sent: SentContext | null = null;
+  /** Why no model can answer: none is asked. */
+  refusal?: unknown;
+  /** Why it has failed, if it has. */
+  failure?: string;
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();

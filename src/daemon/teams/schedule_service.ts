@@ -5,7 +5,8 @@ import { pastTime } from '../../shared/past_time';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatService } from '../chat/chat_service';
-import { startTurn, type TurnParts } from '../chat/start_turn';
+import { startTurnInAnyCase, type TurnParts } from '../chat/start_turn';
+import type { Turn } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
@@ -158,11 +159,12 @@ export class ScheduleService {
     };
     const startedAt = performance.now();
     try {
-      const { session, done } = this.instructLead(schedule, triggerSource === 'timer');
-      const trace = { traceSessionId: session.sessionId, traceAgentId: session.projectId };
-      void done.then((end) => {
+      const turn = this.instructLead(schedule, triggerSource === 'timer');
+      const trace = { traceSessionId: turn.session.sessionId, traceAgentId: turn.session.projectId };
+      void turn.done.then((end) => {
         const durationMs = Math.round(performance.now() - startedAt);
-        this.note({ ...run, ...trace, status: statusByEnd[end], durationMs });
+        const { failure: errorMessage } = turn;
+        this.note({ ...run, ...trace, status: statusByEnd[end], durationMs, errorMessage });
       });
       return describeRun(this.note({ ...run, ...trace }));
     } catch (error) {
@@ -208,15 +210,21 @@ export class ScheduleService {
     removeRunConversations(this.daemon, conversations).catch(console.error);
   }
 
-  private instructLead(schedule: StoredSchedule, isUnattended: boolean) {
+  private instructLead(schedule: StoredSchedule, isUnattended: boolean): Turn {
     const team = this.daemon.teams.require(schedule.teamId);
     refuseWhileDisabled(team);
     const lead = requireLead(team);
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
     const message = { text: schedule.promptTemplate, attachmentIds: [], origin, isUnattended };
-    const target = modelTargetOf(this.daemon.providers, this.daemon.agents.require(lead.agentId));
-    return { session, done: startTurn(this.daemon, session, message, target).done };
+    try {
+      const target = modelTargetOf(this.daemon.providers, this.daemon.agents.require(lead.agentId));
+      return startTurnInAnyCase(this.daemon, session, message, target);
+    } catch (error) {
+      // Nothing was said there.
+      followUp(() => this.daemon.removeSessions([session]));
+      throw error;
+    }
   }
 
   /** Keeps a run, and its outcome with the job, if that is still there. */

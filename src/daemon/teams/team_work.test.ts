@@ -122,6 +122,37 @@ test('tells of the latest answers, but of no member’s that the lead has told',
   await post('schedules/remove', { teamId, scheduleId });
 });
 
+test('tells in a job’s conversation why a run could not begin, and with each run why it has failed', async () => {
+  const job = { teamId: team.id, name: 'Watch', scheduleExpr: '0 9 1 1 *', timezone: 'UTC' };
+  const reasons: Record<string, string> = {
+    'Local/gone': 'Local/gone',
+    'Local/steady': 'Local could not answer',
+  };
+  for (const [model, reason] of Object.entries(reasons)) {
+    await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada', model } });
+    // The service fails at such a line.
+    const { schedule } = await post('schedules/upsert', { ...job, promptTemplate: 'unplanned {' });
+    const { id: scheduleId } = recordOf(schedule);
+    await post('schedules/trigger', { teamId: team.id, scheduleId });
+    const latestRun = async () =>
+      recordOf(
+        listOf(
+          (await client.getRoute(`/api/v1/teams/schedules/runs?teamId=${team.id}&scheduleId=${scheduleId}`))
+            .runs,
+        )[0],
+      );
+    await expect
+      .poll(latestRun, PATIENCE)
+      .toMatchObject({ status: 'failed', errorMessage: expect.stringContaining(reason) });
+    const { traceSessionId } = await latestRun();
+    const { messages } = await client.call('GetSessionHistory', { sessionId: traceSessionId });
+    expect(messages).toMatchObject([{ content: 'unplanned {' }, { status: 'failed' }]);
+    const { latestAnswers } = await client.getRoute(`/api/v1/teams/get?teamId=${team.id}`);
+    expect(latestAnswers).toContainEqual(expect.objectContaining({ ownerId: scheduleId }));
+    await post('schedules/remove', { teamId: team.id, scheduleId });
+  }
+});
+
 test('has members write side by side what the user allows, and the lead sum it up', async () => {
   writeFileSync(join(folder, 'cleo.md'), 'Old');
   await tell(
