@@ -62,6 +62,8 @@ export interface WindowPort {
   readonly resized: Signal<[]>;
   readonly maximized: Signal<[]>;
   readonly unmaximized: Signal<[]>;
+  /** By the user, by an order or by being hidden. */
+  readonly minimized: Signal<[]>;
   readonly restored: Signal<[]>;
   readonly fullScreenChanged: Signal<[isFullScreen: boolean]>;
   readonly closeRequested: Signal<[CancellableEvent]>;

@@ -160,6 +160,13 @@ describe('the main windows', () => {
     expect(told?.map(([, open]) => open)).toEqual([ids.slice(0, 1), ids, ids.slice(0, 1)]);
   });
 
+  it('tell their page when they are minimised', async () => {
+    const { mainWindows, windows } = createHost();
+    const window = await mainWindows.ensureSingleDesktopWindow();
+    window?.minimize();
+    expect(windows.created[0]?.page.sent.at(-1)).toEqual(['desktop:window-minimized', null]);
+  });
+
   it('stay when their page is closed and reloaded before it has loaded', async () => {
     const fail = async (loading: WindowPort) => {
       loading.close();

@@ -232,6 +232,7 @@ export class MainWindows {
     window.fullScreenChanged.subscribe(repaintSoon);
     window.page.loaded.subscribe(repaintSoon);
     window.closed.subscribe(() => clearTimeout(timer));
+    window.minimized.subscribe(() => pushToWindow(binding, pushesBridge.onWindowMinimized, null));
   }
 
   /** The user may close the primary window while it still loads: that hides it, too. */

@@ -393,7 +393,7 @@ it('ends a recording that is out of sight, keeps what was said, and has the user
   const stopRecording = vi.fn();
   const voice = createVoiceInput(
     async () => ({ recordingId: 'r', stop: stopRecording, cancel() {} }),
-    () => () => {},
+    () => ({ expect() {}, take() {} }),
   );
   const onEnd = vi.fn();
   root.render(<VoiceRecordingPanel voice={voice} onEnd={onEnd} />);
@@ -404,6 +404,18 @@ it('ends a recording that is out of sight, keeps what was said, and has the user
   document.body.style.display = '';
   await userEvent.click(page.getByTestId('voice-cancel-button'));
   await expect.poll(() => onEnd.mock.calls.length).toBe(1);
+});
+
+it.each([120, 400])('has "Done" where the microphone stood, in a composer %i pixels wide', async (width) => {
+  bridge = scriptBridge({ checkMicrophonePermission: () => new Promise(() => {}) });
+  const screen = document.body.lastElementChild;
+  screen?.setAttribute('style', `position: fixed; bottom: 0; width: ${width}px`);
+  await show();
+  const placeOf = (id: string) => page.getByTestId(id).element().getBoundingClientRect().toJSON();
+  const microphone = placeOf('voice-input-button');
+  await userEvent.click(page.getByTestId('voice-input-button'));
+  await expect.element(page.getByTestId('voice-recording-panel')).toBeVisible();
+  expect(placeOf('voice-done-button')).toEqual(microphone);
 });
 
 it('steers while typing and stops with Escape', async () => {

@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import { DEFAULT_PROJECT_ID } from '../../shared/api/project_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listProjectFiles } from '../data/resource_operations';
+import { notify } from '../design/notify';
 import { getCachedCapabilities } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { createArrivingFiles } from './attachments/arriving_files';
@@ -108,8 +109,17 @@ export function createComposer(firstHost: ChatComposerProps) {
   });
 
   const voice = createVoiceInput(startVoiceRecording, () => {
-    const change = draft.changeTextLater();
-    return (said) => change(said ? (text) => appendWord(text.trimEnd(), said) : null);
+    const place = draft.changeTextLater();
+    let tellArrival = (_isThere: boolean) => false;
+    return {
+      expect() {
+        tellArrival = files.expectWords(place);
+      },
+      take(said) {
+        place.change(said ? (text) => appendWord(text.trimEnd(), said) : null);
+        if (tellArrival(said !== '')) notify.info(getComposerTexts().messageKept);
+      },
+    };
   });
 
   /** The user goes on with a text that stood elsewhere. */

@@ -22,6 +22,9 @@ export const getWindowConfig = requestOperation('getWindowConfig', () => null);
 export const getOpenWindows = requestOperation('getOpenWindows', (): string[] => []);
 export const onOpenWindowsChanged = listenerOperation('onOpenWindowsChanged');
 
+/** Another window in front, or another virtual desktop, is none of it. */
+export const onWindowMinimized = listenerOperation('onWindowMinimized');
+
 /** The language of the window's menu, title and dialogs. */
 export async function setWindowLocale(locale: AppLocale): Promise<void> {
   await findRequest('setWindowLocale')?.(locale);

@@ -43,11 +43,11 @@ it('adds dictated words to the draft where they were said, also when that has go
   const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
   draft.show(null);
   draft.setParts(textParts('Look'));
-  const [change, changeNothing] = [draft.editor.changeTextLater(), draft.editor.changeTextLater()];
+  const [said, unsaid] = [draft.editor.changeTextLater(), draft.editor.changeTextLater()];
   draft.show('first');
   draft.show('second');
-  change((text) => `${text} here`);
-  changeNothing(null);
+  said.change((text) => `${text} here`);
+  unsaid.change(null);
   expect([draft.submission().text, store.get('first')?.text]).toEqual(['', 'Look here']);
 });
 

@@ -452,7 +452,7 @@ describe('a window', () => {
     const browser = await driveBrowser(other);
     await other.page.loadFile(entryPath);
     const events: string[] = [];
-    for (const name of ['maximized', 'unmaximized', 'restored', 'closed'] as const)
+    for (const name of ['maximized', 'unmaximized', 'minimized', 'restored', 'closed'] as const)
       other[name].subscribe(() => events.push(name));
     const stop = other.closeRequested.subscribe((event) => {
       event.preventDefault();
@@ -505,7 +505,7 @@ describe('a window', () => {
     stop();
     await browser.send('Page.close');
     await eventually(() => other.isDestroyed).toBe(true);
-    expect(events).toEqual(['restored', 'maximized', 'restored', 'unmaximized', 'closed']);
+    expect(events.join()).toBe('minimized,restored,maximized,minimized,restored,unmaximized,closed');
   });
 
   it('is hidden also while it fills the screen', async () => {

@@ -99,6 +99,7 @@ export class FakeWindow implements WindowPort {
   readonly resized = new Emitter<[]>();
   readonly maximized = new Emitter<[]>();
   readonly unmaximized = new Emitter<[]>();
+  readonly minimized = new Emitter<[]>();
   readonly restored = new Emitter<[]>();
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
@@ -132,6 +133,7 @@ export class FakeWindow implements WindowPort {
 
   minimize(): void {
     this.isMinimized = true;
+    this.minimized.emit();
   }
 
   restore(): void {

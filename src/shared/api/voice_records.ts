@@ -16,6 +16,11 @@ export interface VoiceModelStatus {
   downloading: boolean;
 }
 
+export interface SpeechEngineQuestion {
+  /** Whether program and model are there, at once; not whether the one can load the other. */
+  isQuick: boolean;
+}
+
 export interface SpeechEngineStatus {
   ready: boolean;
   engine: string;

@@ -13,11 +13,14 @@ import { voiceTexts } from '../../common/texts/voice_texts';
 
 const SHORTEST_RECORDING_BYTES = 9600;
 const DEFAULT_STT_TIMEOUT_MS = 30_000;
+/** A busy machine writes down slower than one speaks. */
+const MOST_TIMES_AS_LONG = 3;
 
 interface VoiceServiceOptions {
   /** The folder in which the application's package may hold the speech program. */
   resourcesPath: string;
   environment?: NodeJS.ProcessEnv;
+  /** A long recording has longer. */
   timeoutMs?: number;
   minModelBytes?: number;
 }
@@ -63,9 +66,9 @@ export class VoiceBizService {
     return this.model.download(onProgress);
   }
 
-  async getSpeechEngineStatus(): Promise<SpeechEngineStatus> {
+  async getSpeechEngineStatus(isQuick: boolean): Promise<SpeechEngineStatus> {
     const program = this.findProgram();
-    const { exists, valid, sizeBytes, modelPath } = await this.model.getStatus();
+    const { exists, valid, sizeBytes, modelPath } = await this.model.getStatus(isQuick);
     const status = { engine: 'whisper-cli', modelPath, isOfflineOnly: true };
     const fail = (error: string) => ({ ready: false, ...status, error });
     const texts = voiceTexts();
@@ -151,14 +154,15 @@ export class VoiceBizService {
     const { valid, modelPath } = await this.model.getStatus();
     if (!valid) return fail(voiceTexts().modelUnready);
 
-    const limit = AbortSignal.timeout(this.timeoutMs);
+    const timeoutMs = Math.max(this.timeoutMs, MOST_TIMES_AS_LONG * durationMs);
+    const limit = AbortSignal.timeout(timeoutMs);
     const signal = AbortSignal.any([cancellation.signal, limit]);
     try {
       const draftText = await transcribe(program, modelPath, Buffer.concat(chunks), signal);
       return { state: 'completed', draftText, durationMs };
     } catch (error) {
       if (!limit.aborted) return fail(voiceTexts().failed(messageOf(error)));
-      const seconds = Math.round(this.timeoutMs / 1000);
+      const seconds = Math.round(timeoutMs / 1000);
       return fail(voiceTexts().timedOut(seconds), 'TIMEOUT');
     }
   }

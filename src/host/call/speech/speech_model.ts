@@ -45,11 +45,13 @@ export class SpeechModel {
     this.url = environment.TESSARIN_MODEL_URL?.trim() || OFFICIAL_MODEL_URL;
   }
 
-  async getStatus(): Promise<VoiceModelStatus> {
+  /** With `isQuick` any whole file is valid: the program may need long to load it. */
+  async getStatus(isQuick = false): Promise<VoiceModelStatus> {
     const file = await stat(this.path).catch(() => undefined);
+    const isWhole = file !== undefined && file.size >= this.minValidBytes;
     return {
       exists: file !== undefined,
-      valid: file !== undefined && (await this.isValid(file)),
+      valid: isWhole && (isQuick || (await this.isLoadable(file))),
       sizeBytes: file?.size ?? 0,
       modelPath: this.path,
       downloading: this.running !== undefined,
@@ -79,11 +81,12 @@ export class SpeechModel {
     await this.running?.end;
   }
 
-  private isValid({ size, mtimeMs }: { size: number; mtimeMs: number }): Promise<boolean> {
-    if (size < this.minValidBytes) return Promise.resolve(false);
+  private isLoadable({ mtimeMs }: { mtimeMs: number }): Promise<boolean> {
     if (this.verdict?.mtimeMs !== mtimeMs) {
       const program = this.findProgram();
-      const isValid = program ? checkModelLoadable(program, this.path) : Promise.resolve(true);
+      // A busy machine says nothing against the model.
+      const check = program ? checkModelLoadable(program, this.path) : Promise.resolve(true);
+      const isValid = check.then((isLoadable = true) => isLoadable);
       const verdict = { mtimeMs, isValid };
       this.verdict = verdict;
       // Perhaps the machine was only busy: a bad verdict holds for this once.

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { VOICE_SAMPLE_RATE } from '../../../shared/api/voice_records';
 import { isMissing } from '../../common/replace_file';
@@ -47,20 +47,23 @@ function toWav(samples: Buffer): Buffer {
   return Buffer.concat([header, samples]);
 }
 
-/** Whether the program can use the model: it gets a moment of silence to listen to. */
+/**
+ * Whether the program can use the model: it gets a moment of silence to listen to. Undefined when it takes too long to
+ * tell.
+ */
 export async function checkModelLoadable(
   program: string,
   modelPath: string,
   cancelled?: AbortSignal,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const limit = AbortSignal.timeout(PROBE_LIMIT_MS);
   const signal = cancelled ? AbortSignal.any([cancelled, limit]) : limit;
-  const parameters = ['-m', modelPath, '-f', '-', '-d', '10', '--no-prints'];
+  const parameters = ['-f', '-', '-d', '10', '--no-prints'];
   try {
-    await run(program, parameters, Buffer.alloc(PROBE_SOUND_BYTES), signal, PROBE_GRACE_MS);
+    await run(program, modelPath, parameters, Buffer.alloc(PROBE_SOUND_BYTES), signal, PROBE_GRACE_MS);
     return true;
   } catch {
-    return false;
+    return limit.aborted ? undefined : false;
   }
 }
 
@@ -76,8 +79,8 @@ export async function transcribe(
   try {
     const prefix = join(folder, 'transcript');
     const output = ['-otxt', '-of', prefix, '--no-prints', '-nt'];
-    const parameters = ['-m', modelPath, '-f', '-', '-l', 'auto', ...output];
-    await run(program, parameters, samples, signal, RUN_GRACE_MS);
+    const parameters = ['-f', '-', '-l', 'auto', ...output];
+    await run(program, modelPath, parameters, samples, signal, RUN_GRACE_MS);
     const text = await readFile(`${prefix}.txt`, 'utf8').catch((error: unknown) => {
       if (isMissing(error)) return '';
       throw error;
@@ -88,15 +91,24 @@ export async function transcribe(
   }
 }
 
+/**
+ * On Windows the program takes the model's path for one in another code page, and finds none below a folder such as
+ * 王伟. So it starts beside the model and gets the bare name.
+ */
 async function run(
   program: string,
+  modelPath: string,
   parameters: string[],
   samples: Buffer,
   signal: AbortSignal,
   graceMs: number,
 ): Promise<void> {
   signal.throwIfAborted();
-  const child = spawn(program, parameters, { stdio: 'pipe', windowsHide: true });
+  const child = spawn(resolve(program), ['-m', basename(modelPath), ...parameters], {
+    cwd: dirname(modelPath),
+    stdio: 'pipe',
+    windowsHide: true,
+  });
   let errorOutput = '';
   let writeError: Error | undefined;
   child.stdout.resume();

@@ -13,7 +13,7 @@ const MODEL_BYTES = 4096;
 /** On Windows no script can stand for the program. */
 const test = anyTest.skipIf(process.platform === 'win32');
 
-/** Tells what it heard; the first sample says how it behaves. */
+/** Tells what it heard; the first sample says how it behaves. Its model has to have a bare name. */
 const PROGRAM = `#!/usr/bin/env node
 const { openSync, readFileSync, readSync, writeFileSync } = require('node:fs');
 const option = (name) => process.argv[process.argv.indexOf(name) + 1];
@@ -21,7 +21,7 @@ const sound = readFileSync(0);
 const isProbe = !process.argv.includes('-of');
 if (isProbe) {
   const first = Buffer.alloc(1);
-  readSync(openSync(option('-m')), first);
+  readSync(openSync('./' + option('-m')), first);
   process.exit(first[0]);
 }
 const behaviour = sound.readInt16LE(44);
@@ -110,7 +110,8 @@ test.each([
   ['takes too long', [9600], 2, [fault('Voice transcription timed out after 1 seconds.', 'TIMEOUT')]],
 ])('a recording that %s', async (_name, [bytes = 0], sample, outcome) => {
   writeModel();
-  const { say, events } = openVoice(sample === 2 ? 1000 : undefined);
+  // It still has three times the length of the recording.
+  const { say, events } = openVoice(sample === 2 ? 1 : undefined);
   await say(bytes, { sample });
   expect(events()).toEqual([event('listening'), event('processing'), ...outcome]);
 });
@@ -145,12 +146,13 @@ test('a cancelled recording says so once and leaves nothing behind', async () =>
 
 test('dictation says what it lacks', async () => {
   const { request, say, events } = openVoice();
-  const status = () => request('speech-engine-status');
+  const status = (question?: object) => request('speech-engine-status', question);
   const modelPath = join(folder, 'ggml-base.bin');
   const missing = `Model file ${modelPath} does not exist. Real download is required.`;
   expect(await status()).toMatchObject({ ready: false, modelPath, error: missing });
   writeModel(1);
   const corrupted = `Model file ${modelPath} is corrupted or failed whisper context initialization (${MODEL_BYTES} bytes).`;
+  expect(await status({ isQuick: true })).toMatchObject({ ready: true });
   expect(await status()).toMatchObject({ ready: false, error: corrupted });
   await say(9600);
   expect(events().at(-1)).toEqual(

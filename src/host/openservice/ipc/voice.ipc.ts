@@ -1,6 +1,6 @@
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { VoiceTranscriptionEvent } from '../../../shared/api/voice_records';
 import type { AudioChunk, VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
@@ -22,7 +22,9 @@ export function registerVoiceIpc(gate: IpcGate, voice: VoiceBizService): void {
     );
     return true;
   });
-  gate.handle(voiceBridge.getSpeechEngineStatus, () => voice.getSpeechEngineStatus());
+  gate.handle(voiceBridge.getSpeechEngineStatus, (_binding, question) =>
+    voice.getSpeechEngineStatus(recordOf(question).isQuick === true),
+  );
   gate.handle(voiceBridge.sendVoiceChunk, (binding, payload) =>
     voice.handleAudioChunk(readChunk(payload), reportTo(binding)),
   );

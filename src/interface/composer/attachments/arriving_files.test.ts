@@ -56,6 +56,19 @@ it.each([
   expect(send).not.toHaveBeenCalled();
 });
 
+it.each([
+  ['sends a message with the words that were being written down', true, 1],
+  ['keeps a message whose words have failed', false, 0],
+])('%s', async (_, isThere, sent) => {
+  const tellArrival = files.expectWords({ isHere: () => true });
+  expect(files.arrival.get()).toBe('none');
+  files.send(send);
+  expect([files.arrival.get(), send.mock.calls.length]).toEqual(['sent when written down', 0]);
+  const isKept = tellArrival(isThere);
+  await vi.runAllTimersAsync();
+  expect([isKept, send.mock.calls.length]).toEqual([!isThere, sent]);
+});
+
 it('waits for files that the user has chosen, but not for him to choose them', async () => {
   let expectFiles = (_: number) => {};
   let bring = (_: DraftPart[]) => {};

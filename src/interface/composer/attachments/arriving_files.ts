@@ -2,28 +2,41 @@ import { atom, readonlyType } from 'nanostores';
 import type { AddedParts } from '../chat_composer_props';
 import type { InsertionPoint } from '../draft/draft_editor';
 
-/** Whether files for the shown conversation are on their way, and whether a message waits for them. */
-export type Arrival = 'none' | 'arriving' | 'sent when there';
+/** Whether files for the shown conversation are on their way, and whether a message waits for them or for words. */
+export type Arrival = 'none' | 'arriving' | 'sent when there' | 'sent when written down';
 
-/** Files come into a draft some time after they were pasted. A message that is sent meanwhile waits for them. */
+interface Expected extends Pick<InsertionPoint, 'isHere'> {
+  isSpoken?: true;
+}
+
+/**
+ * Files come into a draft some time after they were pasted, and words after they were spoken. A message that is sent
+ * meanwhile waits for them.
+ */
 export function createArrivingFiles() {
   const arrival = atom<Arrival>('none');
-  const expected = new Set<InsertionPoint>();
-  let message: { missing: Set<InsertionPoint>; send(): void } | null = null;
+  const expected = new Set<Expected>();
+  let message: { missing: Set<Expected>; send(): void } | null = null;
 
-  function update(): void {
-    const here = [...expected].filter((point) => point.isHere());
-    const isAwaited = here.some((point) => message?.missing.has(point));
-    arrival.set(isAwaited ? 'sent when there' : here.length > 0 ? 'arriving' : 'none');
+  function findArrival(): Arrival {
+    const here = [...expected].filter((each) => each.isHere());
+    const awaited = here.filter((each) => message?.missing.has(each));
+    const isFile = ({ isSpoken }: Expected) => !isSpoken;
+    if (awaited.some(isFile)) return 'sent when there';
+    if (awaited.length > 0) return 'sent when written down';
+    return here.some(isFile) ? 'arriving' : 'none';
   }
 
-  function end(point: InsertionPoint, parts: AddedParts, count: number): void {
-    expected.delete(point);
-    const isHere = point.isHere();
-    point.insert(parts);
-    if (message?.missing.delete(point)) {
-      // Files that were refused, or came into a conversation that the user has left, are for the user to see first.
-      if (!isHere || !parts || parts.length < count) message = null;
+  const update = () => arrival.set(findArrival());
+
+  /** Answers whether a message has waited in vain. */
+  function settle(arrived: Expected, isWhole: boolean): boolean {
+    expected.delete(arrived);
+    let isKept = false;
+    if (message?.missing.delete(arrived)) {
+      // What was refused, or came into a conversation that the user has left, is for the user to see first.
+      isKept = !isWhole || !arrived.isHere();
+      if (isKept) message = null;
       else if (message.missing.size === 0) {
         // The screen learns of the new draft first.
         setTimeout(message.send);
@@ -31,6 +44,12 @@ export function createArrivingFiles() {
       }
     }
     update();
+    return isKept;
+  }
+
+  function end(point: InsertionPoint, parts: AddedParts, count: number): void {
+    point.insert(parts);
+    settle(point, !!parts && parts.length >= count);
   }
 
   return {
@@ -70,7 +89,18 @@ export function createArrivingFiles() {
       );
     },
 
-    /** Sends at once, or when the files are there that the user has given to this conversation. */
+    /**
+     * Words are being written down for a conversation. The answer is to be told whether they have come, and answers
+     * whether a message has waited in vain.
+     */
+    expectWords({ isHere }: Pick<InsertionPoint, 'isHere'>): (isThere: boolean) => boolean {
+      const words: Expected = { isHere, isSpoken: true };
+      expected.add(words);
+      update();
+      return (isThere) => settle(words, isThere);
+    },
+
+    /** Sends at once, or when all is there that the user has given to this conversation. */
     send(send: () => void): void {
       const missing = new Set([...expected].filter((point) => point.isHere()));
       message = missing.size > 0 ? { missing, send } : null;
@@ -80,7 +110,7 @@ export function createArrivingFiles() {
 
     /** The user has thought again. Answers whether a message was waiting. */
     keep(): boolean {
-      const wasWaiting = arrival.get() === 'sent when there';
+      const wasWaiting = arrival.get().startsWith('sent');
       message = null;
       update();
       return wasWaiting;

@@ -237,17 +237,21 @@ export function createDraftEditor(
     setText,
 
     /** For a change of the text that is shown now, whatever is shown by then; null when nothing comes of it. */
-    changeTextLater(): (change: ((text: string) => string) | null) => void {
+    changeTextLater() {
       const mark: Mark = { place: 0, conversation, order: 0 };
+      const isHere = () => mark.conversation === conversation;
       marks.add(mark);
-      return (change) => {
-        marks.delete(mark);
-        if (!change) return;
-        if (mark.conversation === conversation) setText(change(composerDraftText(draft.get())), false);
-        else
-          changeElsewhere(mark.conversation, (parts) =>
-            applyPlainTextEdit(parts, change(composerDraftText(parts))),
-          );
+      return {
+        isHere,
+        change(change: ((text: string) => string) | null): void {
+          marks.delete(mark);
+          if (!change) return;
+          if (isHere()) setText(change(composerDraftText(draft.get())), false);
+          else
+            changeElsewhere(mark.conversation, (parts) =>
+              applyPlainTextEdit(parts, change(composerDraftText(parts))),
+            );
+        },
       };
     },
 

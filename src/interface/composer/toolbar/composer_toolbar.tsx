@@ -81,11 +81,16 @@ function TriggerButtons({ composer }: { composer: Composer }) {
   ));
 }
 
-/** Says that files are on their way into the draft, and that a message waits for them. */
+/** Says that files are on their way into the draft, and that a message waits for them or for dictated words. */
 function ArrivalNote({ composer }: { composer: Composer }) {
   const texts = useComposerTexts();
   const arrival = useStore(composer.arrival);
   if (arrival === 'none') return null;
+  const notes = {
+    arriving: texts.addingFiles,
+    'sent when there': texts.sendsWithFiles,
+    'sent when written down': texts.sendsWithWords,
+  };
   return (
     <span
       role="status"
@@ -93,7 +98,7 @@ function ArrivalNote({ composer }: { composer: Composer }) {
       className="appear-late flex items-center gap-stack text-muted-foreground text-xs"
     >
       <LoaderCircle aria-hidden className="size-icon-xs animate-spin" />
-      {arrival === 'arriving' ? texts.addingFiles : texts.sendsWithFiles}
+      {notes[arrival]}
     </span>
   );
 }

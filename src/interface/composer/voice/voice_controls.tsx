@@ -69,31 +69,43 @@ function Panel({ voice, state, onEnd }: PanelProps & { state: VoiceState }) {
       if (focused === document.body || element?.contains(focused)) latestEnd.current();
     };
   }, []);
+  // The button that has ended the recording is disabled now, and would keep Enter from the message.
+  useLayoutEffect(() => {
+    if (state === 'processing' && document.activeElement?.matches(':disabled')) latestEnd.current();
+  }, [state]);
   return (
     <div
       ref={panel}
       data-testid="voice-recording-panel"
       data-voice-state={state}
-      className="flex items-center gap-item-gap border-border-subtle border-t px-card-compact py-control-tight text-sm"
+      className="flex items-center gap-item-gap border-border-subtle border-t p-control-tight ps-card-compact text-sm"
     >
-      <LevelDot voice={voice} />
-      <span role="status" className="flex-1">
-        {state === 'processing' ? texts.transcribing : t('chat.voiceListening')}
-      </span>
-      <Button size="xs" variant="ghost" testid="voice-cancel-button" onClick={voice.cancel}>
-        {t('chat.voiceCancel')}
-      </Button>
-      <Button
-        size="icon-xs"
-        radius="full"
-        testid="voice-done-button"
-        title={t('chat.voiceDone')}
-        aria-label={t('chat.voiceDone')}
-        disabled={state !== 'listening'}
-        onClick={voice.stop}
-      >
-        <MicOff aria-hidden />
-      </Button>
+      <div className="flex min-w-none flex-1 flex-wrap items-center gap-item-gap">
+        <LevelDot voice={voice} />
+        <span role="status" className="flex-1">
+          {/* A microphone takes a moment to open, and longer where the system asks first. */}
+          {state === 'listening' && t('chat.voiceListening')}
+          {state === 'processing' && texts.transcribing}
+        </span>
+        <Button size="xs" variant="ghost" testid="voice-cancel-button" onClick={voice.cancel}>
+          {t('chat.voiceCancel')}
+        </Button>
+      </div>
+      {/* The toolbar moves up by this panel: whoever clicks again where the microphone stood means "Done". */}
+      <div className="flex shrink-0 items-center gap-control-tight self-end">
+        <Button
+          size="icon-xs"
+          radius="full"
+          testid="voice-done-button"
+          title={t('chat.voiceDone')}
+          aria-label={t('chat.voiceDone')}
+          disabled={state !== 'listening'}
+          onClick={voice.stop}
+        >
+          <MicOff aria-hidden />
+        </Button>
+        <span aria-hidden className="size-icon-xl" />
+      </div>
     </div>
   );
 }

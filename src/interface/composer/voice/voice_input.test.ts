@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { VoiceChunk } from '../../../shared/api/voice_records';
+import type { SpeechEngineStatus, VoiceChunk } from '../../../shared/api/voice_records';
 import type { DesktopBridge } from '../../data/page';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { notify } from '../../design/notify';
+import { unsavedWork } from '../../design/unsaved_work';
 import { downsample, encodePcm } from './pcm';
 import { createVoiceInput } from './voice_input';
 import type { VoiceRecorderCallbacks } from './voice_recorder';
@@ -18,9 +19,10 @@ it('makes 16-bit samples at 16 kHz of what the microphone gives', () => {
   expect(downsample(block, 16_000)).toBe(block);
 });
 
-const heard = vi.fn();
+const place = { expect: vi.fn(), take: vi.fn() };
 const cancelRecording = vi.fn();
 const error = vi.spyOn(notify, 'error').mockReturnValue('');
+const lasting = vi.spyOn(notify, 'lasting').mockReturnValue('');
 let bridge: ScriptedBridge;
 let callbacks: VoiceRecorderCallbacks;
 let voice: ReturnType<typeof createVoiceInput>;
@@ -43,7 +45,7 @@ function open(more: DesktopBridge = {}): void {
       const chunk: VoiceChunk = { recordingId: 'r', isFinalChunk: true };
       return { recordingId: 'r', stop: () => given.onChunk(chunk), cancel: cancelRecording };
     },
-    () => heard,
+    () => place,
   );
 }
 
@@ -58,13 +60,50 @@ beforeEach(() => {
 });
 afterEach(() => voice.cancel());
 
-it('records, transcribes and hands over the text of its own recording, also when its composer is gone', async () => {
+it('records until its window is minimised, and hands over the text of its own recording in one piece', async () => {
   await start();
+  expect(unsavedWork.find()).toEqual(['语音输入']);
   bridge.push('onVoiceTranscriptionEvent', { recordingId: 'other', state: 'completed', draftText: 'no' });
-  voice.leave();
+  bridge.push('onWindowMinimized', null);
   expect([voice.state.get(), bridge.calls.at(-1)?.[0]]).toEqual(['processing', 'sendVoiceChunk']);
-  bridge.push('onVoiceTranscriptionEvent', { recordingId: 'r', state: 'completed', draftText: ' hello ' });
-  expect([voice.state.get(), heard.mock.calls]).toEqual(['idle', [['hello']]]);
+  bridge.push('onVoiceTranscriptionEvent', {
+    recordingId: 'r',
+    state: 'completed',
+    draftText: 'So we\n [BLANK_AUDIO]\n went.',
+  });
+  expect([voice.state.get(), unsavedWork.find(), place.take.mock.calls]).toEqual([
+    'idle',
+    [],
+    [['So we went.']],
+  ]);
+});
+
+it('tells when a recording ends by itself, and still writes it down', async () => {
+  await start();
+  callbacks.onMaxDurationReached();
+  expect([voice.state.get(), place.expect.mock.calls.length, lasting.mock.calls.length]).toEqual([
+    'processing',
+    1,
+    1,
+  ]);
+});
+
+it('records while the program loads its model, until that proves to be damaged', async () => {
+  let tell = (_status: SpeechEngineStatus) => {};
+  const status = { ready: true, engine: '', modelPath: '', isOfflineOnly: true };
+  open({
+    getSpeechEngineStatus: async (question) =>
+      question?.isQuick
+        ? status
+        : new Promise((resolve) => {
+            tell = resolve;
+          }),
+  });
+  await start();
+  expect(voice.state.get()).toBe('listening');
+  tell({ ...status, ready: false, error: 'Damaged.' });
+  await vi.waitFor(() => expect(voice.state.get()).toBe('idle'));
+  expect([cancelRecording.mock.calls.length, error.mock.calls]).toEqual([1, [['语音输入', 'Damaged.']]]);
 });
 
 it('stops the microphone when a chunk cannot be sent', async () => {

@@ -8,7 +8,9 @@ import {
   requestMicrophonePermission,
   sendVoiceChunk,
 } from '../../data/voice_operations';
+import { onWindowMinimized } from '../../data/window_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
+import { unsavedWork } from '../../design/unsaved_work';
 import { createRuns } from '../../stores/latest_run';
 import { formatMessage } from '../../texts/message_formatter';
 import { getComposerTexts } from '../composer_texts';
@@ -26,9 +28,22 @@ async function checkMicrophone(): Promise<void> {
     permission = await checkMicrophonePermission();
   }
   if (!permission.canRecord) throw new Error(getComposerTexts().noMicrophone(permission.status));
-  const engine = await getSpeechEngineStatus();
+}
+
+async function checkSpeechEngine(isQuick: boolean): Promise<void> {
+  const engine = await getSpeechEngineStatus({ isQuick });
   if (!engine.ready) throw new Error(engine.error || getComposerTexts().noSpeechEngine);
 }
+
+/**
+ * What the program has written, in one piece: it begins a line each half minute, with a blank where the language has
+ * any, and notes where nobody spoke.
+ */
+const joinLines = (transcript = '') =>
+  transcript
+    .replace(/\s*\[BLANK_AUDIO\]/g, '')
+    .replaceAll('\n', '')
+    .trim();
 
 /** The browser says in English why it can't record. */
 function describeVoiceFailure(error: unknown): string {
@@ -39,21 +54,24 @@ function describeVoiceFailure(error: unknown): string {
   return formatErrorMessage(error, texts.notTranscribed);
 }
 
-/**
- * Dictation: records, has the host transcribe, and hands over the text. `findPlace` is asked when it begins, and answers
- * who takes what was said, or nothing when it ends without words.
- */
-export function createVoiceInput(
-  record: typeof startVoiceRecording,
-  findPlace: () => (text: string) => void,
-) {
+/** Where the words go that are said. */
+interface DictationPlace {
+  /** The recording is over, and the words are being written down. */
+  expect(): void;
+  /** Nothing when it ends without words. */
+  take(text: string): void;
+}
+
+/** Dictation: records, has the host transcribe, and hands over the text. `findPlace` is asked when it begins. */
+export function createVoiceInput(record: typeof startVoiceRecording, findPlace: () => DictationPlace) {
   const state = atom<VoiceState>('idle');
   /** From 0 to 100; apart from the state, since it changes with every frame. */
   const level = atom(0);
   let recording: VoiceRecording | null = null;
   /** Also at every end, so that a start that takes long can see that it is no longer wanted. */
   const startAttempt = createRuns();
-  let handOver = (_text: string) => {};
+  let place: DictationPlace | null = null;
+  let removals: (() => void)[] = [];
 
   function end(text = ''): void {
     startAttempt();
@@ -61,9 +79,11 @@ export function createVoiceInput(
     recording = null;
     state.set('idle');
     level.set(0);
-    const take = handOver;
-    handOver = () => {};
-    take(text);
+    for (const remove of removals) remove();
+    removals = [];
+    const ended = place;
+    place = null;
+    ended?.take(text);
   }
 
   /** Ends it also at the host, which may still hold the sound. */
@@ -78,22 +98,37 @@ export function createVoiceInput(
     notify.error(formatMessage('chat.voiceInput'), describeVoiceFailure(error));
   }
 
+  function awaitWords(): void {
+    state.set('processing');
+    place?.expect();
+  }
+
   function stop(): void {
     if (state.get() !== 'listening' || !recording) return;
-    state.set('processing');
+    awaitWords();
     recording.stop();
+  }
+
+  /** The user sees the recording no more. What was said until now still comes into its draft. */
+  function leave(): void {
+    if (state.get() === 'starting') cancel();
+    else stop();
   }
 
   async function start(): Promise<void> {
     const isWanted = startAttempt();
     state.set('starting');
-    const takeText = findPlace();
+    place = findPlace();
     // The composer may be gone before the host has made words of what was said.
-    const stopEvents = onVoiceTranscriptionEvent(receive);
-    handOver = (text) => {
-      stopEvents();
-      takeText(text);
-    };
+    removals = [
+      onVoiceTranscriptionEvent(receive),
+      onWindowMinimized(leave),
+      unsavedWork.report({
+        area: 'window',
+        getName: () => formatMessage('chat.voiceInput'),
+        hasChanges: () => true,
+      }),
+    ];
     const send = (chunk: VoiceChunk) => {
       sendVoiceChunk(chunk).catch((error) => {
         if (isWanted()) fail(error);
@@ -101,11 +136,19 @@ export function createVoiceInput(
     };
     try {
       await checkMicrophone();
+      await checkSpeechEngine(true);
       if (!isWanted()) return;
+      // The program may need seconds to load its model, in which the user speaks already.
+      checkSpeechEngine(false).catch((error) => {
+        if (isWanted()) fail(error);
+      });
       const started = await record({
         onChunk: send,
         onVolumeChange: (volume) => level.set(volume),
-        onMaxDurationReached: () => state.set('processing'),
+        onMaxDurationReached() {
+          awaitWords();
+          notify.lasting(getComposerTexts().recordingEnded);
+        },
       });
       if (!isWanted()) {
         started.cancel();
@@ -125,7 +168,7 @@ export function createVoiceInput(
         state.set('processing');
         break;
       case 'completed':
-        end(event.draftText?.trim());
+        end(joinLines(event.draftText));
         break;
       case 'cancelled':
         end();
@@ -140,11 +183,7 @@ export function createVoiceInput(
     level,
     stop,
     cancel,
-    /** The user sees the recording no more. What was said until now still comes into its draft. */
-    leave(): void {
-      if (state.get() === 'starting') cancel();
-      else stop();
-    },
+    leave,
     /** The microphone's button. */
     toggle(): void {
       if (state.get() === 'listening') stop();

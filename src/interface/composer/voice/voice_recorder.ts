@@ -61,7 +61,8 @@ export async function startVoiceRecording(callbacks: VoiceRecorderCallbacks): Pr
     callbacks.onChunk({ recordingId, format: FORMAT, audioPayload: new Uint8Array(), isFinalChunk: true });
   }
 
-  function stopAtLimit(): void {
+  function stopByItself(): void {
+    if (!isRecording) return;
     stop();
     callbacks.onMaxDurationReached();
   }
@@ -87,15 +88,17 @@ export async function startVoiceRecording(callbacks: VoiceRecorderCallbacks): Pr
       if (!isRecording) return;
       const audioPayload = encodePcm(downsample(inputBuffer.getChannelData(0), context.sampleRate));
       if (byteCount + audioPayload.length > MAX_RECORDING_BYTES) {
-        stopAtLimit();
+        stopByItself();
         return;
       }
       byteCount += audioPayload.length;
       callbacks.onChunk({ recordingId, format: FORMAT, audioPayload, isFinalChunk: false });
     };
 
-    const timer = setTimeout(stopAtLimit, MAX_DURATION_MS);
+    const timer = setTimeout(stopByItself, MAX_DURATION_MS);
     releases.push(() => clearTimeout(timer));
+    // The microphone was unplugged, or is forbidden by now.
+    for (const track of stream.getTracks()) track.addEventListener('ended', stopByItself);
     const bins = new Uint8Array(analyser.frequencyBinCount);
     let frame = 0;
     const meter = () => {

@@ -50,6 +50,7 @@ export class DriverWindow implements WindowPort {
   readonly resized = new Emitter<[]>();
   readonly maximized = new Emitter<[]>();
   readonly unmaximized = new Emitter<[]>();
+  readonly minimized = new Emitter<[]>();
   readonly restored = new Emitter<[]>();
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
@@ -281,6 +282,7 @@ export class DriverWindow implements WindowPort {
     this.state = state;
     if (state === 'minimized') {
       this.stateToRestore = earlier;
+      this.minimized.emit();
       return;
     }
     if (earlier === 'minimized') {

@@ -1,5 +1,6 @@
 import type {
   MicrophonePermissionStatus,
+  SpeechEngineQuestion,
   SpeechEngineStatus,
   VoiceChunk,
   VoiceModelStatus,
@@ -14,7 +15,10 @@ export const voiceBridge = {
   requestMicrophonePermission: request<void, boolean>('desktop:request-microphone-permission', 'own'),
   getVoiceModelStatus: request<void, VoiceModelStatus>('desktop:voice-model-status', 'reads'),
   downloadVoiceModel: request<void, boolean>('desktop:voice-model-download', 'announced'),
-  getSpeechEngineStatus: request<void, SpeechEngineStatus>('desktop:speech-engine-status', 'reads'),
+  getSpeechEngineStatus: request<SpeechEngineQuestion | undefined, SpeechEngineStatus>(
+    'desktop:speech-engine-status',
+    'reads',
+  ),
   sendVoiceChunk: request<VoiceChunk, void>('desktop:voice-chunk', 'own'),
   cancelVoiceTranscription: request<string, void>('desktop:voice-cancel', 'own'),
 };
