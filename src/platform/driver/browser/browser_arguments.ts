@@ -25,6 +25,23 @@ const DISABLED_FEATURES = [
   'WebUIOmniboxPopup',
 ];
 
+/**
+ * For these the browser opens a window of its own, which nobody sees, and its page may take no input until that is closed.
+ * A page that doesn't find them offers another way.
+ */
+const WINDOWED_FEATURES = [
+  'DocumentPictureInPictureAPI',
+  'EyeDropperAPI',
+  'FedCm',
+  'FileSystemAccessLocal',
+  'GetDisplayMedia',
+  'Serial',
+  'WebAuth',
+  'WebHID',
+  'WebIdentityDigitalCredentials',
+  'WebUSB',
+];
+
 /** Nobody listens there, and no browser asks. */
 const NOWHERE = 'http://127.0.0.1:9/';
 
@@ -146,9 +163,13 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
     `--user-agent=${userAgent}`,
     // A page that tries again by itself would take back, each time, that it has failed.
     '--disable-auto-reload',
+    `--disable-blink-features=${WINDOWED_FEATURES.join(',')}`,
+    // A PDF would end with it.
+    '--disable-print-preview',
     '--enable-unsafe-extension-debugging',
-    // Without devices of its own it would tell pages that there is no mouse, whose events are all that they get.
-    '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4',
+    // Without devices of its own it would tell pages that there is no mouse, whose events are all that they get. A film
+    // in a window of its own would be gone.
+    '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4,pictureInPictureEnabled=false',
     ...(proxy
       ? [
           `--proxy-server=${proxy.server}`,

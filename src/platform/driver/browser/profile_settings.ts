@@ -67,6 +67,37 @@ export function catchMailAddresses(profilePath: string): void {
   });
 }
 
+/** What the browser opens itself, and mails. All other addresses are for other programs. */
+const OWN_SCHEMES = [
+  'about',
+  'blob',
+  'chrome',
+  'chrome-error',
+  'chrome-extension',
+  'chrome-untrusted',
+  'data',
+  'devtools',
+  'file',
+  'filesystem',
+  'http',
+  'https',
+  'javascript',
+  'mailto',
+  'view-source',
+];
+
+/** Matches an address for which the browser would ask its user whether to start another program. */
+export const OTHER_PROGRAM = new RegExp(`^(?!(${OWN_SCHEMES.join('|')}):)[a-z][a-z0-9+.-]*:`, 'i');
+
+/**
+ * Keeps a profile's browser from asking whether to start another program, in a window that nobody sees. What leads there
+ * gets its page about a failure, so that pages are better kept from trying.
+ */
+export function refuseOtherPrograms(profilePath: string): void {
+  const allowed = OWN_SCHEMES.map((scheme) => (scheme.startsWith('http') ? `${scheme}://*` : `${scheme}:*`));
+  changeSettings(profilePath, 'policy', { url_blocklist: ['*'], url_allowlist: allowed });
+}
+
 /** Keeps a profile's browser from noting addresses and what is typed into forms: nothing in the application shows or clears that. */
 export function keepNoNotes(profilePath: string): void {
   changeSettings(profilePath, 'history', { saving_disabled: true });

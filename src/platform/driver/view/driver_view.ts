@@ -18,14 +18,14 @@ import {
 } from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
-import { readMailRequest } from '../browser/profile_settings';
+import { OTHER_PROGRAM, readMailRequest } from '../browser/profile_settings';
 import { PageFrames } from '../page/page_frames';
 import type { OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
 import { ViewConsent } from './view_consent';
 import { ViewDialogs } from './view_dialogs';
-import { type DriverDownload, readMediaType } from './view_downloads';
+import { type DriverDownload, findHeader, readMediaType } from './view_downloads';
 import { type PageInput, ViewInput } from './view_input';
 import { describeKey, listWritingSteps } from './view_keys';
 import { ViewNavigation } from './view_navigation';
@@ -508,6 +508,8 @@ export class DriverView implements ViewPort, PictureSource {
       }),
       this.world.connect(session, this.frames.mainFrameId),
       session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
+      // Without it the browser asks for a passkey in a window that nobody sees.
+      session.send('WebAuthn.enable'),
       session.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,
@@ -525,7 +527,12 @@ export class DriverView implements ViewPort, PictureSource {
     if (paused.responseStatusCode !== undefined || paused.responseErrorReason) {
       this.lastAnswer = { url: request.url, mediaType: readMediaType(paused) };
       if (isMainFrame) this.navigation.isAwaitingServer = false;
-      session.send('Fetch.continueRequest', { requestId }).catch(() => undefined);
+      const isMoved = Math.floor((paused.responseStatusCode ?? 0) / 100) === 3;
+      const answer =
+        isMoved && OTHER_PROGRAM.test(findHeader(paused, 'location') ?? '')
+          ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+          : session.send('Fetch.continueRequest', { requestId });
+      answer.catch(() => undefined);
       return;
     }
     let isAllowed = false;

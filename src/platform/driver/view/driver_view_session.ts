@@ -18,9 +18,10 @@ import type { WindowPort } from '../../window_port';
 import { type ViewBrowserSettings, viewBrowserArguments } from '../browser/browser_arguments';
 import { HiddenPage } from '../browser/hidden_page';
 import { LaunchedBrowser } from '../browser/launched_browser';
-import { catchMailAddresses, keepNoNotes } from '../browser/profile_settings';
+import { catchMailAddresses, keepNoNotes, refuseOtherPrograms } from '../browser/profile_settings';
 import type { ByteServer } from '../page/byte_server';
 import { DriverView } from './driver_view';
+import { writeLoginRefusal } from './login_refusal';
 import { type OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewClipboard } from './view_clipboard';
 import { findHeader, readMediaType, ViewDownloads } from './view_downloads';
@@ -49,6 +50,8 @@ interface Started {
   hiddenPage: HiddenPage;
   clipboard: ViewClipboard;
   downloads: ViewDownloads;
+  /** The host's own, which is no user's; an older browser loads none. */
+  ownExtensionId: string | undefined;
 }
 
 /** Without pages a browser still holds hundreds of megabytes. */
@@ -137,11 +140,13 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
 
   async list(): Promise<LoadedExtension[]> {
     if (!this.running) return [];
-    const { browser } = await this.running;
+    const { browser, ownExtensionId } = await this.running;
     const { extensions } = await browser.root.send('Extensions.getExtensions').catch((error) => {
       throw noExtensions(error);
     });
-    return extensions.map(({ id, name, version, path }) => ({ id, name, version, path }));
+    return extensions
+      .filter(({ id }) => id !== ownExtensionId)
+      .map(({ id, name, version, path }) => ({ id, name, version, path }));
   }
 
   async load(path: string): Promise<LoadedExtension> {
@@ -198,6 +203,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const { browserPath, profilePath } = settings;
     catchMailAddresses(profilePath);
     keepNoNotes(profilePath);
+    refuseOtherPrograms(profilePath);
     const launched = await LaunchedBrowser.start({
       browserPath,
       profilePath,
@@ -226,7 +232,11 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       },
     });
     this.downloads = downloads;
+    const ownExtension = launched.root
+      .send('Extensions.loadUnpacked', { path: writeLoginRefusal(profilePath) })
+      .catch(() => undefined);
     await Promise.all([
+      ownExtension,
       browser.watchPages(),
       browser.protectPorts(options.protectedPorts),
       downloads.watch(),
@@ -242,7 +252,8 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       async () => launched.root,
       options.byteServer,
     );
-    return { browser, downloads, hiddenPage, clipboard: new ViewClipboard(options.hiddenPage, hiddenPage) };
+    const clipboard = new ViewClipboard(options.hiddenPage, hiddenPage);
+    return { browser, downloads, hiddenPage, clipboard, ownExtensionId: (await ownExtension)?.id };
   }
 
   private findView(frameId: string): DriverView | undefined {

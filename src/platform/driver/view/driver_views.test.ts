@@ -75,6 +75,11 @@ const pages: Record<string, string> = {
       <button style="top: 100px" onclick="document.querySelector('select').showPicker()">Choose</button>\`);
     document.close();
   }</script>`,
+  // A link to a program, one to an address that leads there, and one in a frame without an origin.
+  '/programs': `<style>a { position: absolute; left: 0; width: 200px; height: 30px }</style>
+    <a href="tel:1" style="top: 0">Call</a><a href="/program" style="top: 50px">Join</a>
+    <iframe src="data:text/html,<a href='tel:1' style='position: absolute; inset: 0'>Call</a>"
+      style="position: absolute; left: 0; top: 100px; border: 0"></iframe>`,
   '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
     <textarea>copied</textarea>
     <input list="fruits" title="A fruit" style="position: absolute; left: 0; top: 150px; width: 100px">
@@ -87,6 +92,14 @@ beforeAll(async () => {
     const { url = '', headers } = request;
     if (url === '/moved') {
       response.writeHead(302, { location: '/end' }).end();
+      return;
+    }
+    if (url === '/program') {
+      response.writeHead(302, { location: 'zoommtg://join' }).end();
+      return;
+    }
+    if (url === '/locked') {
+      response.writeHead(401, { 'www-authenticate': 'Basic realm="any"' }).end();
       return;
     }
     if (url === '/beat') lastBeatMs = performance.now();
@@ -225,6 +238,29 @@ it('hands on a link that a Mac brings to the browser behind the pages, and doesn
   }).toEqual([]);
   expect(asked).not.toContain('/clicked');
   view.close();
+});
+
+it('has pages ask for nothing in windows that nobody sees', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/programs`);
+  for (const y of [15, 65, 115]) await view.click({ x: 20, y });
+  const answers = await view.runScript(`(async () => ({
+    login: (await fetch('/locked')).status,
+    program: await new Promise((resolve) => {
+      const frame = Object.assign(document.createElement('iframe'), { src: 'tel:1', onload: () => resolve('refused') });
+      document.body.append(frame);
+    }),
+    features: [
+      ...['EyeDropper', 'IdentityCredential', 'PublicKeyCredential', 'documentPictureInPicture', 'showSaveFilePicker']
+        .filter((name) => name in window),
+      ...['hid', 'serial', 'usb'].filter((name) => name in navigator),
+      ...['getDisplayMedia'].filter((name) => name in navigator.mediaDevices),
+      ...['pictureInPictureEnabled'].filter((name) => document[name]),
+    ],
+    frames: frames.length,
+  }))()`);
+  expect(answers).toEqual({ login: 401, program: 'refused', features: [], frames: 2 });
+  expect(view.title).toBe('page /programs');
 });
 
 it('keeps the cookies of every partition to itself', async () => {

@@ -3,6 +3,7 @@ import type {
   BrowserViewPicker,
   BrowserViewSuggestions,
 } from '../../../shared/api/browser_view';
+import { OTHER_PROGRAM } from '../browser/profile_settings';
 import { LONGEST_ADDRESS, LONGEST_TEXT } from './page_limits';
 
 /** News from the script that watches a view's page, one at a time. */
@@ -171,6 +172,7 @@ function watchView(
     longestOption: number;
     addressPeriodMs: number;
     mostLetters: number;
+    otherProgram: string;
   },
 ): void {
   const [DOCUMENT, SHADOW_ROOT] = [9, 11];
@@ -532,6 +534,7 @@ function watchView(
 
   // The browser keeps every address for the way back, and chokes on those that no server would take, and on many
   // long ones: all pages would stand still with this one.
+  const otherProgram = new RegExp(setup.otherProgram, 'i');
   let periodStart = 0;
   let letters = 0;
   page.navigation.addEventListener('navigate', (event) => {
@@ -542,7 +545,12 @@ function watchView(
     }
     letters += url.length;
     const isTooMuch = url.length > setup.longestAddress || (sameDocument && letters > setup.mostLetters);
-    if (isTooMuch && url.startsWith('http')) event.preventDefault();
+    if ((isTooMuch && url.startsWith('http')) || otherProgram.test(url)) event.preventDefault();
+  });
+  // Frames without an origin, and those that a page has written, tell of no way elsewhere.
+  listen('click', (event) => {
+    const link = event.composedPath().find(({ localName }) => localName === 'a' || localName === 'area');
+    if (link && otherProgram.test(link.href)) event.preventDefault();
   });
 
   // The browser's own menu would open in a window of its own.
@@ -587,6 +595,7 @@ export function buildViewWatchScript(toolsName: string, pickerOfferName: string)
     longestOption: LONGEST_OPTION,
     addressPeriodMs: ADDRESS_PERIOD_MS,
     mostLetters: MOST_LETTERS,
+    otherProgram: OTHER_PROGRAM.source,
   };
   return `(${watchView})(globalThis, ${JSON.stringify(setup)});`;
 }
