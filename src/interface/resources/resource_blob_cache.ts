@@ -386,7 +386,7 @@ export function createResourceBlobCache(client: ResourceClient) {
 
     /** Has the next callers read the file again; whoever shows it keeps what was read before. */
     renewProjectResource(projectId: string, path: string): void {
-      for (const sources of [latest, failures]) {
+      for (const sources of [latest, loads, failures]) {
         for (const [key, { source }] of sources) {
           const { request } = source;
           if (request?.projectId === projectId && request.path === path) sources.delete(key);

@@ -1,13 +1,16 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../../shared/api/capability_records';
+import keptPlace from '../../../shared/kept_place.js?raw';
 import { replaceFile } from '../../state/replace_file';
 import { renderersOf } from '../extension_manifest';
 import { coreManifest } from '../shipped_packages';
 import textRenderer from './text_renderer.html?raw';
 
 const files: Readonly<Record<string, string>> = {
-  'renderers/text/index.html': textRenderer,
+  'renderers/text/index.html': textRenderer.replace('/* kept_place */', () =>
+    keptPlace.replaceAll('export function', 'function'),
+  ),
 };
 
 /** The core's renderers, as far as they need no page or have one here. */

@@ -22,6 +22,7 @@ export interface FileResources {
   acquireProjectResource(projectId: string, path: string, scope: ResourceScope): Promise<CachedResource>;
   releaseResource(resource: CachedResource | null): void;
   invalidateProjectResources(projectId: string, path: string, scope: ResourceScope): void;
+  renewProjectResource(projectId: string, path: string): void;
 }
 
 const NOTHING: FilePreviewState = { isLoading: false, error: '', blobUrl: '', text: '', isRefused: false };
@@ -33,19 +34,27 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
   let held: CachedResource | null = null;
   const startRun = createRuns();
 
+  /** No list of names knows all files that hold a text. */
+  function isReadable(entry: TeamWorkspaceEntry): boolean {
+    const kind = fileKindOf(entry);
+    return !isFolder(entry) && !isTooLarge(kind === 'binary' ? 'code' : kind, entry.sizeBytes);
+  }
+
+  function hold(resource: CachedResource | null): void {
+    resources.releaseResource(held);
+    held = resource;
+  }
+
   async function read(entry: TeamWorkspaceEntry, isLatest: () => boolean): Promise<void> {
     const kind = fileKindOf(entry);
-    // No list of names knows all files that hold a text.
     const isUnknown = kind === 'binary';
-    if (isFolder(entry) || isTooLarge(isUnknown ? 'code' : kind, entry.sizeBytes)) return;
-    state.setKey('isLoading', true);
     try {
       const resource = await resources.acquireProjectResource(teamId, entry.path, scope);
       if (!isLatest()) {
         resources.releaseResource(resource);
         return;
       }
-      held = resource;
+      hold(resource);
       const isText =
         isUnknown || isTextKind(kind) || (resource.isPlaylist && !isTooLarge('code', entry.sizeBytes));
       const readText = isUnknown ? findFileText : readFileText;
@@ -54,17 +63,22 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       const isSafe = !resource.isPlaylist && (kind !== 'pdf' || resource.blob?.type === 'application/pdf');
       if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
+      if (!isLatest()) return;
+      hold(null);
       const isRefused = failureDetails(error).code === 'PAYLOAD_TOO_LARGE';
-      if (isLatest()) state.set({ ...NOTHING, isRefused, error: isRefused ? '' : formatErrorMessage(error) });
+      state.set({ ...NOTHING, isRefused, error: isRefused ? '' : formatErrorMessage(error) });
     }
   }
 
-  function restart(): void {
+  /** Of a file that has changed, what it held before stays until the new content is there. */
+  function restart(isNewVersion = false): void {
     const isLatest = startRun();
-    resources.releaseResource(held);
-    held = null;
-    state.set(NOTHING);
-    if (shown) void read(shown, isLatest);
+    const entry = shown && isReadable(shown) ? shown : null;
+    if (!isNewVersion || !entry) {
+      hold(null);
+      state.set({ ...NOTHING, isLoading: entry !== null });
+    }
+    if (entry) void read(entry, isLatest);
   }
 
   return {
@@ -72,8 +86,9 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
 
     show(entry: TeamWorkspaceEntry | null): void {
       if (entry === shown) return;
+      const isNewVersion = entry?.path === shown?.path;
       shown = entry;
-      restart();
+      restart(isNewVersion);
     },
 
     /** Reads it from the disk again. */

@@ -99,6 +99,7 @@ function openStore(): FilesStore {
       },
       releaseResource: (resource) => resource && released(resource.path),
       invalidateProjectResources: (_projectId, path) => invalidated(path),
+      renewProjectResource: (_projectId, path) => invalidated(path),
     },
     openInPreviewHost: () => false,
     resourceToDraftParts: async ({ path = '' }) => [{ type: 'text', text: `@${path} ` }],
@@ -222,8 +223,13 @@ it('reads a file again only when it has changed, and lets go of the one before',
   await store.refresh();
   expect(reads).toHaveBeenCalledTimes(1);
   entries = entries.map((entry) => (entry.path === 'docs/a.md' ? { ...entry, modifiedAtUnixMs: 2 } : entry));
-  await store.refresh();
-  await settle();
+  reads.mockImplementationOnce(() => 'new text');
+  const shown: string[] = [];
+  const stop = store.preview.listen(({ text }) => shown.push(text));
+  store.follow();
+  // The one before stays until it is there.
+  await vi.waitFor(() => expect(shown).toEqual(['new text']));
+  stop();
   expect(reads).toHaveBeenCalledTimes(2);
 
   select('docs/b.txt');

@@ -223,7 +223,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       const version = `${entry.sizeBytes}:${entry.modifiedAtUnixMs}`;
       if (surroundings.knownVersions.get(key) !== version) {
         surroundings.knownVersions.set(key, version);
-        resources.invalidateProjectResources(teamId, entry.path, resourceScope);
+        resources.renewProjectResource(teamId, entry.path);
       }
       const before = known.get(entry.path);
       return before && JSON.stringify(before) === JSON.stringify(entry) ? before : entry;
@@ -508,6 +508,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       };
     },
     refresh: () => loadEntries(),
+    /** Takes what others have written, and leaves everything else to the user. */
+    follow: () => void loadEntries({ isQuiet: true }),
 
     selectEntry,
     showInTree,

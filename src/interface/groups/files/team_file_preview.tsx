@@ -13,6 +13,7 @@ import { isBlackDrawing } from '../../resources/images/black_drawing';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { hasPdfViewer } from '../../resources/pdf_viewer';
 import { selectedPart } from '../../rich_content/copying/selected_part';
+import { KeptText } from '../../rich_content/kept_text';
 import { withFieldsAsCode } from '../../rich_content/markdown/file_fields';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
@@ -171,7 +172,7 @@ function NumberedText({ text, testid }: { text: string; testid: string }) {
       onCopy={copySelected}
       className="min-h-none flex-1 overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
     >
-      <div className="flex min-h-full w-max min-w-full flex-col">
+      <KeptText text={text} className="flex min-h-full w-max min-w-full flex-col">
         {pieces.map(({ numbers, texts }, index) => (
           <div
             key={index}
@@ -195,7 +196,7 @@ function NumberedText({ text, testid }: { text: string; testid: string }) {
             </pre>
           </div>
         ))}
-      </div>
+      </KeptText>
     </div>
   );
 }
@@ -248,7 +249,9 @@ function MarkdownView({ text }: { text: string }) {
           className="min-h-none flex-1 select-text overflow-y-auto px-layout-pad py-panel"
         >
           <ImagePreviewDialog>
-            <Markdown source={withFieldsAsCode(text)} className="mx-auto max-w-prose" />
+            <KeptText text={text}>
+              <Markdown source={withFieldsAsCode(text)} className="mx-auto max-w-prose" />
+            </KeptText>
           </ImagePreviewDialog>
         </div>
       )}

@@ -40,6 +40,7 @@ import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { panelSizes } from '../../navigation/panels/panel_sizes';
 import { resourceBlobCache } from '../../resources/resource_blob_cache';
 import { openInPreviewHost } from '../../rich_content/entities/preview_host';
+import { onFilesWritten } from '../../stores/file_news';
 import { pageStorage } from '../../stores/page_storage';
 import { onPossibleChange } from '../../stores/window_news';
 import { groupLiveStore } from '../../team_store/group_live_store';
@@ -476,6 +477,7 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
   );
   useEffect(() => store.open(), [store]);
   useEffect(() => onPossibleChange(() => void store.refresh()), [store]);
+  useEffect(() => onFilesWritten(store.follow), [store]);
   const isNaming = useStore(useState(() => computed(store.state, isNamingIn))[0]);
   useEscape(isNaming, () => (store.state.get().renaming ? store.cancelRename() : store.cancelFolder()));
   const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);

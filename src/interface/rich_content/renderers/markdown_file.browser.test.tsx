@@ -53,3 +53,28 @@ test('shows a Markdown file as answers read, and leaves other texts to their pag
   show({ path: 'a.txt', content: '**a**' });
   await expect.element(page.getByTestId('plugin-renderer-iframe')).toBeVisible();
 });
+
+test('a file that an agent changes is read again, and the user goes on at the same words', async () => {
+  let lines = Array.from({ length: 200 }, (_, number) => `Line ${number}`);
+  const bridge = scriptBridge({
+    readProjectResource: async () => {
+      const bytes = new TextEncoder().encode(lines.join('\n\n'));
+      return { ok: true, mime: 'text/markdown', etag: '', bytes };
+    },
+  });
+  const place = document.body.firstElementChild;
+  place?.setAttribute('style', 'display: flex; flex-direction: column; height: 300px');
+  show({ path: 'notes.md', content: lines.join('\n\n') });
+  const line = page.getByText('Line 90', { exact: true });
+  await expect.element(line).toBeInTheDocument();
+  line.element().scrollIntoView({ block: 'center' });
+  getSelection()?.selectAllChildren(line.element());
+  const look = () => [Math.round(line.element().getBoundingClientRect().top), String(getSelection())];
+  const before = look();
+
+  lines = ['New', ...lines.with(150, 'Changed')];
+  const event = { eventType: 'tool_result', toolName: 'file.write', sessionId: 's' };
+  bridge.push('onChatStreamEvent', { requestId: 'r', sessionId: 's', type: 'event', event });
+  await expect.element(page.getByText('Changed')).toBeInTheDocument();
+  expect(look()).toEqual(before);
+});

@@ -1,5 +1,7 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { TEXT_RENDERER_ID } from '../../../shared/core_extension';
 import { onAnnouncement } from '../../stores/announcements';
+import { onFileNews } from '../../stores/file_news';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
 
 const UPDATE_EVENT = 'tessarin:plugin-renderer-updated';
@@ -12,7 +14,7 @@ export function announceToolUpdate(output: unknown): void {
   if (isRecord(event) && event.type === UPDATE_TOPIC) firePageEvent(pageEvents, UPDATE_EVENT, event);
 }
 
-/** Calls the listener for each update that is meant for the renderer. */
+/** Calls the listener for each update that is meant for the renderer; for that of texts, also after functions that write. */
 export function onRendererUpdated(rendererId: string, listener: (update: JsonRecord) => void): () => void {
   const receive = (update: JsonRecord) => {
     const isMeant =
@@ -28,8 +30,10 @@ export function onRendererUpdated(rendererId: string, listener: (update: JsonRec
     ['topic', 'eventType', 'type', 'operation'],
     ({ event, payload }) => receive(payload ?? event),
   );
+  const stopFileNews = rendererId === TEXT_RENDERER_ID ? onFileNews(() => listener({})) : undefined;
   return () => {
     pageEvents.removeEventListener(UPDATE_EVENT, receiveEvent);
     stopAnnouncements();
+    stopFileNews?.();
   };
 }
