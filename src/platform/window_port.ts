@@ -38,6 +38,8 @@ export interface WindowPort {
   readonly keepsPageHidden: boolean;
   /** Some window systems leave every window on the screen; a hidden one would lie there without answering. */
   readonly canHide: boolean;
+  /** The desktop ends the user's session, and waits for every window that doesn't close. */
+  readonly mustClose: boolean;
   /** The display that shows the window, once it is known. */
   readonly display: Display | undefined;
 

@@ -108,6 +108,19 @@ describe('the main windows', () => {
     expect([file.isDestroyed, log.at(-1)]).toEqual([false, 'end']);
   });
 
+  it('end the application with any of them while the desktop ends the session', async () => {
+    const { mainWindows, windows, log } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    await mainWindows.createDesktopWindow({ spaceId: 's1' });
+    for (const window of windows.created) window.mustClose = true;
+    for (const window of windows.created) window.close();
+    expect(log.slice(-2)).toEqual(['end', 'end']);
+    expect(windows.created.map(({ isVisible, isDestroyed }) => isVisible && !isDestroyed)).toEqual([
+      true,
+      true,
+    ]);
+  });
+
   it('leave their tabs to the next one on a Mac, which really closes the primary window', async () => {
     const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
     onTestFinished(() => system.mockRestore());

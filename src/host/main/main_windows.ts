@@ -158,7 +158,7 @@ export class MainWindows {
     this.tellOpenWindows();
     this.options.navigation.attachAuxiliaryRules(window);
     window.closeRequested.subscribe((event) => {
-      if (this.options.state.isAppQuitting || !this.isLastOfAll(window)) return;
+      if (this.options.state.isAppQuitting || !this.endsAll(window)) return;
       event.preventDefault();
       this.options.endApplication();
     });
@@ -248,7 +248,7 @@ export class MainWindows {
         console.log('[window] Close button clicked -> window hidden to background.');
       };
       const isHidden = isPrimary && window.canHide;
-      if (this.isLastOfAll(window)) this.options.endApplication();
+      if (this.endsAll(window)) this.options.endApplication();
       else if (isHidden && window.keepsPageHidden) hide();
       else if (isHidden) void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && hide());
       else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
@@ -260,9 +260,9 @@ export class MainWindows {
     window.closed.subscribe(() => this.closeBinding(binding, pageId));
   }
 
-  /** Where no window can be hidden, the application ends with the last one. */
-  private isLastOfAll(window: WindowPort): boolean {
-    return !window.canHide && this.options.state.windowBindings.size === 1;
+  /** Where no window can be hidden, the application ends with the last one, and with any while the user logs out. */
+  private endsAll(window: WindowPort): boolean {
+    return (!window.canHide && this.options.state.windowBindings.size === 1) || window.mustClose;
   }
 
   private closeBinding(binding: WindowBinding, pageId: number): void {

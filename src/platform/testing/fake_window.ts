@@ -89,6 +89,7 @@ export class FakeWindow implements WindowPort {
   isFocused = false;
   keepsPageHidden = true;
   canHide = true;
+  mustClose = false;
   display: Display | undefined;
   /** The calls that changed the window, the first one first. */
   readonly calls: string[] = [];

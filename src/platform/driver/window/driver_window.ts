@@ -7,6 +7,7 @@ import type { Display, WindowOptions, WindowPort } from '../../window_port';
 import type { DriverPage } from '../page/driver_page';
 import type { WindowView } from '../page/page_watch';
 import { MinimumSize, type Size } from './minimum_size';
+import { isSessionEnding } from './session_end';
 
 interface DriverWindowOptions extends WindowOptions {
   page: DriverPage;
@@ -118,6 +119,10 @@ export class DriverWindow implements WindowPort {
     return this.options.isWindowless || !existsSync(process.env.I3SOCK ?? '');
   }
 
+  get mustClose(): boolean {
+    return !this.options.isWindowless && isSessionEnding();
+  }
+
   show(): void {
     if (this.isVisible) return;
     this.isVisible = true;
@@ -131,9 +136,9 @@ export class DriverWindow implements WindowPort {
 
   /** The browser can't take a window off the screen without ending its page, so it lies minimised. */
   hide(): void {
-    if (!this.isVisible) return;
     this.isVisible = false;
-    if (this.state !== 'minimized') this.setState('minimized');
+    // Also when it should lie there: the task bar may have brought it back, of which some window systems tell nothing.
+    this.setState('minimized');
   }
 
   focus(): void {
@@ -268,7 +273,7 @@ export class DriverWindow implements WindowPort {
   private setState(state: WindowState): void {
     this.order(async (root) => {
       // The browser takes a minimised window or one that fills the screen to others only by way of the normal state.
-      if (/^(?:minimized|fullscreen)$/.test(this.state) && state !== 'normal')
+      if (/^(?:minimized|fullscreen)$/.test(this.state) && state !== 'normal' && state !== this.state)
         await this.setBounds(root, { windowState: 'normal' });
       this.firstSize = undefined;
       await this.setBounds(root, { windowState: state });
