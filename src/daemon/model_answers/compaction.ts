@@ -40,13 +40,16 @@ const withoutReadResults = (message: StoredMessage): StoredMessage => ({
   orderedParts: [{ type: 'text', text: message.content }, ...unreadResultsOf(message)],
 });
 
+const isAnswer = (message: StoredMessage): boolean => message.role === 'assistant' && hasBegun(message);
+
 /**
  * What a summary of the messages before one of them is made of. Where a question is the last of them, its answer belongs to
  * that: models take an order behind a question for a part of it, and answer that.
  */
 function whatIsSummarised(messages: readonly StoredMessage[], firstKept: number): StoredMessage[] {
-  const isOpen = messages.findLast(({ seq }) => seq < firstKept)?.role === 'user';
-  const answer = messages.find(({ seq, role }) => seq >= firstKept && role === 'assistant');
+  const read = messages.filter((message) => message.role === 'user' || isAnswer(message));
+  const isOpen = read.findLast(({ seq }) => seq < firstKept)?.role === 'user';
+  const answer = read.find(({ seq, role }) => seq >= firstKept && role === 'assistant');
   const end = isOpen && answer ? answer.seq + 1 : firstKept;
   return messages.filter(({ seq }) => seq < end).map(withoutReadResults);
 }
@@ -63,7 +66,7 @@ export async function compact(
   const stored = daemon.sessions.history(session);
   const history = { ...stored, compactions: compactionsFor(room, stored) };
   // Questions without an answer are no past, nor are results that nobody has read as long as there is room for them.
-  const answers = history.messages.filter((message) => message.role === 'assistant' && hasBegun(message));
+  const answers = history.messages.filter(isAnswer);
   if (fromSeq === undefined && unreadResultsOf(answers.at(-1)).length > 0) answers.pop();
   // The conversation may go on while the summary is being written.
   const firstKept = Math.min(fromSeq ?? history.nextSeq, (answers.at(-1)?.seq ?? -1) + 1);

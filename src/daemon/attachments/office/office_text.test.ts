@@ -57,7 +57,7 @@ const style = (text: string, name: string) =>
 const lists = `<w:numbering><w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', 'Article %1.', '<w:pStyle w:val="Title"/>')}
 ${level(1, 'decimalZero', 'Section %1.%2', '<w:pStyle w:val="Clause"/><w:isLgl/>')}${level(2, 'lowerLetter', '(%3)')}
 ${level(3, 'lowerRoman', '%4.', '<w:lvlRestart w:val="1"/>')}</w:abstractNum>
-<w:abstractNum w:abstractNumId="1">${level(0, 'chineseCounting', '第%1条', '<w:suff w:val="nothing"/>')}${level(1, 'bullet', '·')}</w:abstractNum>
+<w:abstractNum w:abstractNumId="1">${level(0, 'chineseCountingThousand', '第%1条', '<w:suff w:val="nothing"/>')}${level(1, 'bullet', '·')}</w:abstractNum>
 <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="1"/></w:num>
 <w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>
 <w:num w:numId="4"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="110"/></w:lvlOverride></w:num></w:numbering>`;
