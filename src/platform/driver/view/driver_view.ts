@@ -63,6 +63,9 @@ const WARNS_OF_LEAVING = `(() => {
 /** A page that is busy for so long may be left without its word. */
 const STUCK_MS = 2_000;
 
+/** With a window of its own the browser would do it. A film's own buttons tell the page of no key. */
+const LEAVE_FULL_SCREEN = 'document.fullscreenElement && document.exitFullscreen()';
+
 const POINTER = { kind: 'pointer', button: -1, buttons: 0, clickCount: 0, modifiers: 0 } as const;
 
 function strokeOf(name: string, modifiers: number): PageInput[] {
@@ -624,7 +627,10 @@ export class DriverView implements ViewPort, PictureSource {
     }
     if (input.kind === 'key' || input.kind === 'text' || input.kind === 'composition')
       this.isWrittenIn = true;
-    return this.world.unlessLeft(this.input.send(input));
+    const sending = this.world.unlessLeft(this.input.send(input));
+    if (input.kind === 'key' && input.action === 'down' && input.key === 'Escape')
+      sending.then(() => this.world.run(LEAVE_FULL_SCREEN)).catch(() => undefined);
+    return sending;
   }
 
   /** Completes with the input, or as soon as the page asks its user something and stands still for it. */

@@ -80,6 +80,8 @@ const pages: Record<string, string> = {
     <a href="tel:1" style="top: 0">Call</a><a href="/program" style="top: 50px">Join</a>
     <iframe src="data:text/html,<a href='tel:1' style='position: absolute; inset: 0'>Call</a>"
       style="position: absolute; left: 0; top: 100px; border: 0"></iframe>`,
+  '/cinema': `<video controls></video><script>onclick = () => document.querySelector('video').requestFullscreen();
+    onpointerdown = ({ pressure }) => { document.title = pressure; };</script>`,
   '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
     <textarea>copied</textarea>
     <input list="fruits" title="A fruit" style="position: absolute; left: 0; top: 150px; width: 100px">
@@ -261,6 +263,18 @@ it('has pages ask for nothing in windows that nobody sees', async () => {
   }))()`);
   expect(answers).toEqual({ login: 401, program: 'refused', features: [], frames: 2 });
   expect(view.title).toBe('page /programs');
+});
+
+it('leaves the full screen of a film with Escape, also from its own buttons', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/cinema`);
+  const isFull = () => view.runScript('document.fullscreenElement !== null');
+  await view.click({ x: 600, y: 500 });
+  await eventually(isFull).toBe(true);
+  expect(view.title).toBe('0.5');
+  await view.pressKey('Tab', 0);
+  await view.pressKey('Escape', 0);
+  await eventually(isFull).toBe(false);
 });
 
 it('keeps the cookies of every partition to itself', async () => {

@@ -63,6 +63,8 @@ export class ViewInput {
           // While one is held, a move without it would end the selection or the drag.
           button: BUTTONS[button] ?? HELD_BUTTONS.find(([bit]) => buttons & bit)?.[1] ?? 'none',
           buttons,
+          // As any mouse without a sensor tells it: drawings are thin without.
+          force: buttons > 0 ? 0.5 : 0,
           clickCount,
           modifiers,
         });

@@ -129,8 +129,6 @@ interface PageGlobals {
     title: string;
     activeElement: PageElement | null;
     documentElement: object | null;
-    fullscreenElement: object | null;
-    exitFullscreen(): Promise<void>;
     querySelector(selector: string): PageElement | null;
     caretRangeFromPoint(x: number, y: number): PageRange | null;
     addEventListener(name: string, listener: () => void): void;
@@ -524,12 +522,6 @@ function watchView(
     childList: true,
     attributeFilter: ['type'],
     attributeOldValue: true,
-  });
-
-  // With a window of its own the browser would do it.
-  listen('keydown', (event) => {
-    if (event.isTrusted && event.key === 'Escape' && page.document.fullscreenElement)
-      void page.document.exitFullscreen();
   });
 
   // The browser keeps every address for the way back, and chokes on those that no server would take, and on many
