@@ -87,9 +87,14 @@ test.each([
     'Article I. A\nArticle I. B\nArticle II. C\nArticle III. D\n第一条E\n第一百一十条F',
   ],
   [
-    'clauses without those that were deleted',
-    count('A', 1) + count('<w:del/>', 1, 0, '<w:del/>') + count('B', 1, 0, '<w:del/>') + count(' and C', 1),
-    'Article I. A\nArticle II. B and C',
+    'clauses without those that were deleted or hidden',
+    count('A', 1) +
+      count('', 1, 0, '<w:del/>') +
+      count('B', 1, 0, '<w:del/>') +
+      count(' and C', 1) +
+      count('', 1, 0, '<w:vanish/>') +
+      count('D', 1, 0, '<w:vanish/>'),
+    'Article I. A\nArticle II. B and C\n\nArticle III. D',
   ],
   [
     'paragraphs without a number',

@@ -103,12 +103,15 @@ export class Numbered {
   level: number | undefined;
   /** The end of the paragraph was deleted or moved away: the next one goes on with its text, and has the number. */
   runsOn = false;
+  /** Its end is hidden, and it isn't counted when all of it is. */
+  isHidden = false;
 
   note(name: string, value: string | undefined): void {
     if (name === 'pStyle' || name === 'basedOn') this.style = value;
     if (name === 'numId') this.list = value;
     if (name === 'ilvl') this.level = Number(value);
     if (name === 'del' || name === 'moveFrom') this.runsOn = true;
+    if (name === 'vanish') this.isHidden = isOn(value ?? 'on');
   }
 }
 

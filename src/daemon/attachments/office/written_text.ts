@@ -33,10 +33,10 @@ export class WrittenText {
   /** The last one is that of the innermost paragraph, cell or note. */
   private readonly texts = [''];
   private readonly tables: WrittenTable[] = [];
-  /** Those of a paragraph or a form, while they are read. */
-  private properties: Numbered | null = null;
+  /** What the open paragraphs say of their numbers. */
+  private readonly paragraphs: Numbered[] = [];
+  private hasProperties = false;
   private field: FormField | null = null;
-  private runsOn = false;
   /** The text of a paragraph that runs on into the next one. */
   private beginning = '';
   /** They stand in parts of their own, which come first. */
@@ -81,7 +81,7 @@ export class WrittenText {
   private open(name: string, attributes: Attributes): void {
     const value = valueIn(attributes, 'val');
     if (this.leftOut === 0) {
-      this.properties?.note(name, value);
+      if (this.hasProperties) this.paragraphs.at(-1)?.note(name, value);
       this.field?.note(name, value);
     }
     const isNumber = name === 'fld' && attributes.type === 'slidenum';
@@ -98,7 +98,7 @@ export class WrittenText {
     else if (name === 'sym')
       this.addShown(readSign(valueIn(attributes, 'font'), valueIn(attributes, 'char')));
     else if (name === 'ffData') this.field = new FormField();
-    else if (name === 'pPr') this.properties = new Numbered();
+    else if (name === 'pPr') this.hasProperties = true;
     else if (name === 'p') this.beginParagraph();
     else if (name === 'tbl') this.beginTable();
     else if (name === 'gridSpan') this.tables.at(-1)?.joinColumns(Number(value));
@@ -120,7 +120,7 @@ export class WrittenText {
     if (name === 't') this.isText = false;
     else if (name === 'oMath') this.endFormula();
     else if (name === 'ffData') this.endField();
-    else if (name === 'pPr') this.endProperties();
+    else if (name === 'pPr') this.hasProperties = false;
     else if (name === 'p') this.endParagraph();
     else if (name === 'tc') this.tables.at(-1)?.addCell(this.endText());
     else if (name === 'tr') this.tables.at(-1)?.endRow();
@@ -142,22 +142,21 @@ export class WrittenText {
   }
 
   private beginParagraph(): void {
+    this.paragraphs.push(new Numbered());
     this.texts.push(this.beginning);
     this.beginning = '';
   }
 
-  private endProperties(): void {
-    const { properties, numbers } = this;
-    this.properties = null;
-    this.runsOn = properties?.runsOn ?? false;
-    if (properties && numbers && !this.runsOn) this.texts.push(numbers.next(properties) + this.texts.pop());
-  }
-
   private endParagraph(): void {
     const text = showRaised(this.texts.pop() ?? '');
-    if (this.runsOn) this.beginning = text;
-    else this.add(`${text}\n`);
-    this.runsOn = false;
+    const paragraph = this.paragraphs.pop();
+    if (!paragraph || paragraph.runsOn) {
+      this.beginning = text;
+      return;
+    }
+    const isCounted = text !== '' || !paragraph.isHidden;
+    const number = isCounted ? this.numbers?.next(paragraph) : '';
+    this.add(`${number ?? ''}${text}\n`);
   }
 
   /** Where no paragraph follows that would go on with it. */
