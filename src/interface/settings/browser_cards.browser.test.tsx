@@ -149,6 +149,7 @@ it('sets up the relay, and shows its token only while the user wants to see it',
 
   const token = element('relay-token-value');
   await expect.element(token).toHaveTextContent('kyt••••one');
+  await expect.element(page.getByText('Load Unpacked')).toBeVisible();
   await press('relay-token-copy-btn');
   await press('relay-pairing-copy-btn');
   await expect.element(token).toHaveTextContent('kyt••••one');
@@ -165,6 +166,10 @@ it('sets up the relay, and shows its token only while the user wants to see it',
   await userEvent.fill(element('relay-export-dir-input'), ' ');
   await press('relay-export-btn');
   await expect.element(page.getByText('Not there', { exact: true })).toBeVisible();
+  config = { ...config, extensionVersion: null };
+  await press('relay-refresh-btn');
+  await expect.element(page.getByText('no browser extension to export')).toBeVisible();
+  await expect.element(page.getByText(/3.steps?/i)).not.toBeInTheDocument();
   expect(sent).toEqual([
     ['copy', 'secret-one'],
     ['copy', '{"all":1}'],

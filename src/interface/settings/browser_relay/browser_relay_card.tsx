@@ -9,11 +9,17 @@ import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { formatErrorMessage } from '../../design/notify';
 import { useMessages } from '../../texts/message_formatter';
+import { createScreenTexts } from '../../texts/screen_texts';
 import { SettingsCard } from '../settings_card';
 import { ConnectedBrowsers } from './connected_browsers';
 import { RelayExport } from './relay_export';
 import { RelayPairing } from './relay_pairing';
 import { createRelaySettings } from './relay_settings';
+
+const { useTexts: useMissingText } = createScreenTexts({
+  'zh-CN': '此版本还没有可导出的浏览器扩展。',
+  'en-US': 'This version has no browser extension to export yet.',
+});
 
 const STATE_BADGES = {
   connected: { variant: 'success', text: 'statusConnected' },
@@ -38,20 +44,25 @@ function RelayState({ state, wsUrl }: BrowserRelayStatus) {
   );
 }
 
-function Guide() {
+function Guide({ hasExtension }: { hasExtension: boolean }) {
   const { setting: t } = useRelayTexts();
+  const missing = useMissingText();
   const box = 'flex min-w-none flex-col gap-item-gap rounded-lg bg-muted/subtle p-card-compact text-xs';
   const list = 'flex flex-col gap-control-tight pl-panel text-muted-foreground';
   return (
     <div className="grid gap-item-gap sm:grid-cols-2">
-      <section className={box}>
-        <h3 className="font-medium text-sm">{t('guideTitle')}</h3>
-        <ol className={mergeClasses(list, 'list-decimal')}>
-          <li>{t('guideStep1')}</li>
-          <li>{t('guideStep2')}</li>
-          <li>{t('guideStep3')}</li>
-        </ol>
-      </section>
+      {hasExtension ? (
+        <section className={box}>
+          <h3 className="font-medium text-sm">{t('guideTitle')}</h3>
+          <ol className={mergeClasses(list, 'list-decimal')}>
+            <li>{t('guideStep1')}</li>
+            <li>{t('guideStep2')}</li>
+            <li>{t('guideStep3')}</li>
+          </ol>
+        </section>
+      ) : (
+        <p className={box}>{missing}</p>
+      )}
       <section data-testid="relay-security-rules" className={box}>
         <h3 className="font-medium text-sm">{t('securityTitle')}</h3>
         <ul className={mergeClasses(list, 'list-disc')}>
@@ -73,6 +84,8 @@ export function BrowserRelayCard() {
   const status = useStore(settings.status);
   const { busyParts, config } = useStore(settings.state);
   const isLoading = busyParts.includes('status');
+  // As long as nobody knows, the steps are said to help.
+  const hasExtension = config?.extensionVersion !== null;
   return (
     <SettingsCard
       testid="card-settings-browser-relay"
@@ -106,10 +119,10 @@ export function BrowserRelayCard() {
               {formatErrorMessage(status.lastError)}
             </p>
           )}
-          <ConnectedBrowsers browsers={status.connectedBrowsers} />
+          <ConnectedBrowsers browsers={status.connectedBrowsers} hasExtension={hasExtension} />
           <RelayPairing settings={settings} />
           <RelayExport settings={settings} />
-          <Guide />
+          <Guide hasExtension={hasExtension} />
         </>
       )}
     </SettingsCard>

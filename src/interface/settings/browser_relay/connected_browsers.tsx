@@ -4,6 +4,13 @@ import { useExtensionUpdateHint, useRelayTexts } from '../../browser/relay/relay
 import { relayBrowserNeedsExtensionUpdate } from '../../data/browser_operations';
 import { Badge } from '../../design/badge';
 import { useMessages } from '../../texts/message_formatter';
+import { createScreenTexts } from '../../texts/screen_texts';
+
+/** Without the steps that lead to one. */
+const { useTexts: useNoneText } = createScreenTexts({
+  'zh-CN': '暂未检测到日常浏览器扩展接入。',
+  'en-US': 'No browser extension connected yet.',
+});
 
 function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {
   const t = useMessages();
@@ -40,8 +47,15 @@ function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {
   );
 }
 
-export function ConnectedBrowsers({ browsers }: { browsers: readonly RelayConnectedBrowser[] }) {
+interface ConnectedBrowsersProps {
+  browsers: readonly RelayConnectedBrowser[];
+  /** There is an extension that could connect one. */
+  hasExtension: boolean;
+}
+
+export function ConnectedBrowsers({ browsers, hasExtension }: ConnectedBrowsersProps) {
   const { setting: t } = useRelayTexts();
+  const noneText = useNoneText();
   return (
     <section className="flex flex-col gap-item-gap">
       <h3 className="flex items-center gap-control-tight font-medium text-sm">
@@ -50,7 +64,7 @@ export function ConnectedBrowsers({ browsers }: { browsers: readonly RelayConnec
       </h3>
       {browsers.length === 0 ? (
         <p data-testid="relay-browsers-empty" className="text-muted-foreground text-xs">
-          {t('connectedBrowsersEmpty')}
+          {hasExtension ? t('connectedBrowsersEmpty') : noneText}
         </p>
       ) : (
         <ul
