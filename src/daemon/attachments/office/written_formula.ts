@@ -44,7 +44,8 @@ const ACCENTS: Partial<Record<string, string>> = {
 };
 
 /** Letters, a number or a command as they are, and all else held together. */
-const asOne = (text: string): string => (/^(?:[\p{L}\p{N}.]+|\\[a-z]+ ?)$/iu.test(text) ? text : `{${text}}`);
+const asOne = (text: string): string =>
+  /^(?:[\p{L}\p{N}.]{1,50}|\\[a-z]+ ?)$/iu.test(text) ? text : `{${text}}`;
 
 const raise = (mark: '^' | '_', text = ''): string => (text === '' ? '' : `${mark}{${text.trim()}}`);
 
@@ -59,12 +60,10 @@ const addLimit = (base: string, limit: string, mark: '^' | '_'): string =>
 /** Signs without a width fill places that are empty, or say what is a function. */
 const UNSEEN = /[\u200b\u2061-\u2064]/g;
 
-function writeRun(run: string, isWords: boolean): string {
-  const text = run.replace(UNSEEN, '');
+function writeRun(text: string, isWords: boolean): string {
   const name = text.trim();
   if (NAMED_FUNCTION.test(name)) return `\\${name} `;
-  const written = text.replace(/[{}$%&#]/g, '\\$&');
-  return isWords && /\p{L}/u.test(text) ? `\\text{${written}}` : written;
+  return isWords && /\p{L}/u.test(text) ? `\\text{${text}}` : text;
 }
 
 /** One part of a formula out of those in it. */
@@ -150,9 +149,10 @@ export class WrittenFormula {
   }
 
   add(text: string): void {
-    if (text === '') return;
-    this.length += text.length;
-    this.open.at(-1)?.parts.push({ name: '', text });
+    const written = text.replace(UNSEEN, '').replace(/[{}$%&#]/g, '\\$&');
+    if (written === '') return;
+    this.length += written.length;
+    this.open.at(-1)?.parts.push({ name: '', text: written });
   }
 
   end(): void {
