@@ -72,7 +72,9 @@ const pages: Record<string, string> = {
     document.write(\`<style>input, button { position: absolute; left: 0; width: 200px; height: 30px }
       [type=date]::-webkit-calendar-picker-indicator { position: absolute; inset: 0; width: auto; height: auto }</style>
       <input type="date" style="top: 0"><input type="month" style="top: 50px"><select><option>one</select>
-      <button style="top: 100px" onclick="document.querySelector('select').showPicker()">Choose</button>\`);
+      <button style="top: 100px" onclick="document.querySelector('select').showPicker()">Choose</button>
+      <input type="color" hidden>
+      <button style="top: 150px" onclick="document.querySelector('[type=color]').click()">Colour</button>\`);
     document.close();
   }</script>`,
   // A link to a program, one to an address that leads there, and one in a frame without an origin.
@@ -614,17 +616,21 @@ it('offers the window every list and calendar that a page opens, and no others',
       if (notice.kind === 'picker') types.push(notice.picker.type);
     }
   })();
-  // In the date, in the month, on the month's sign, on the button.
-  for (const [x, y] of [
-    [20, 15],
+  // In the date, in the month, on the month's sign, on the buttons.
+  for (const [x, y, type] of [
+    [20, 15, 'date'],
     [20, 65],
-    [190, 65],
-    [20, 115],
+    [190, 65, 'month'],
+    [20, 115, 'select'],
+    [20, 165, 'color'],
   ] as const) {
     await view.click({ x, y });
-    await pause(300);
+    if (type) await eventually(() => types.at(-1)).toBe(type);
+    else await pause(300);
   }
-  await eventually(() => types).toEqual(['date', 'month', 'select']);
+  await view.click({ x: 20, y: 65 });
+  await view.pressKey('F4', 0);
+  await eventually(() => types).toEqual(['date', 'month', 'select', 'color', 'month']);
   window.destroy();
   await reading;
 });

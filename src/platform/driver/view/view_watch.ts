@@ -365,14 +365,24 @@ function watchView(
   listen('keydown', (event) => {
     const [target] = event.composedPath();
     const isOpening = [' ', 'Enter', 'F4'].includes(event.key) || (event.altKey && /^Arrow/.test(event.key));
-    if (event.isTrusted && isOpening && !event.defaultPrevented && target && isDropDown(target))
-      openDropDown(event, target);
+    if (!event.isTrusted || !isOpening || event.defaultPrevented || !target) return;
+    if (isDropDown(target)) openDropDown(event, target);
+    else if (
+      isCalendar(target) &&
+      /^( |F4|ArrowDown)$/.test(event.key) &&
+      !target.disabled &&
+      !target.readOnly
+    ) {
+      event.preventDefault();
+      openPicker(target);
+    }
   });
   listen('click', (event) => {
     const [target] = event.composedPath();
-    if (!event.isTrusted || event.defaultPrevented || target?.localName !== 'input') return;
-    if (target.disabled || target.readOnly) return;
-    if (target.type !== 'color' && !isCalendar(target)) return;
+    if (event.defaultPrevented || target?.localName !== 'input' || target.disabled || target.readOnly) return;
+    // Colours are often chosen by a button of the page's own, which presses the field.
+    const isMeant = event.isTrusted || (target.type === 'color' && page.navigator.userActivation.isActive);
+    if (!isMeant || (target.type !== 'color' && !isCalendar(target))) return;
     event.preventDefault();
     if (target.type === 'color') openPicker(target);
     else {
