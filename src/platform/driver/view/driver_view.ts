@@ -119,7 +119,7 @@ export class DriverView implements ViewPort, PictureSource {
 
   constructor(
     private readonly options: DriverViewOptions,
-    opened?: OpenedWindow,
+    private readonly opened?: OpenedWindow,
   ) {
     this.world.reported.subscribe((report) => this.hear(report));
     this.navigated.subscribe((_url, isSameDocument) => {
@@ -531,10 +531,12 @@ export class DriverView implements ViewPort, PictureSource {
       this.lastAnswer = { url: request.url, mediaType: readMediaType(paused) };
       if (isMainFrame) this.navigation.isAwaitingServer = false;
       const isMoved = Math.floor((paused.responseStatusCode ?? 0) / 100) === 3;
-      const answer =
-        isMoved && OTHER_PROGRAM.test(findHeader(paused, 'location') ?? '')
-          ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-          : session.send('Fetch.continueRequest', { requestId });
+      const isForOther = isMoved && OTHER_PROGRAM.test(findHeader(paused, 'location') ?? '');
+      const answer = isForOther
+        ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        : session.send('Fetch.continueRequest', { requestId });
+      // A window that was there for this alone.
+      if (isForOther && isMainFrame && this.opened && this.url === '') this.close();
       answer.catch(() => undefined);
       return;
     }

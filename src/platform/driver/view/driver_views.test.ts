@@ -80,6 +80,7 @@ const pages: Record<string, string> = {
   // A link to a program, one to an address that leads there, and one in a frame without an origin.
   '/programs': `<style>a { position: absolute; left: 0; width: 200px; height: 30px }</style>
     <a href="tel:1" style="top: 0">Call</a><a href="/program" style="top: 50px">Join</a>
+    <a href="/program" target="_blank" style="top: 270px">Join in a window</a>
     <iframe src="data:text/html,<a href='tel:1' style='position: absolute; inset: 0'>Call</a>"
       style="position: absolute; left: 0; top: 100px; border: 0"></iframe>`,
   '/cinema': `<video controls></video><script>onclick = () => document.querySelector('video').requestFullscreen();
@@ -247,7 +248,9 @@ it('hands on a link that a Mac brings to the browser behind the pages, and doesn
 it('has pages ask for nothing in windows that nobody sees', async () => {
   const view = open();
   await view.loadUrl(`${site}/programs`);
-  for (const y of [15, 65, 115]) await view.click({ x: 20, y });
+  const windows: (ViewPort | undefined)[] = [];
+  view.newWindowRequested.subscribe((_url, takeOver) => void windows.push(takeOver?.()));
+  for (const y of [15, 65, 115, 285]) await view.click({ x: 20, y });
   const answers = await view.runScript(`(async () => ({
     login: (await fetch('/locked')).status,
     program: await new Promise((resolve) => {
@@ -265,6 +268,7 @@ it('has pages ask for nothing in windows that nobody sees', async () => {
   }))()`);
   expect(answers).toEqual({ login: 401, program: 'refused', features: [], frames: 2 });
   expect(view.title).toBe('page /programs');
+  await eventually(() => windows.map((window) => window?.isDestroyed)).toEqual([true]);
 });
 
 it('leaves the full screen of a film with Escape, also from its own buttons', async () => {
