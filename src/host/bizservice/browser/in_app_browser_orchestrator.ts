@@ -26,6 +26,7 @@ import {
   classifyUrlNavigation,
   isAllowedHttpUrl,
   isOAuthOrExternalAuthUrl,
+  type UrlNavigation,
 } from '../../domainservice/browser/navigation_policy';
 import { TabCollection } from '../../domainservice/browser/tab_collection';
 import { pushToPage } from '../window/window_push';
@@ -161,13 +162,15 @@ export class InAppBrowserOrchestrator {
   async openTab(options: OpenTabOptions): Promise<BrowserTabOpResult | null> {
     const { activate = true, revealViewport = true, allowDuplicate = false, failClosed = false } = options;
     const { opener } = options;
-    const navigation = classifyUrlNavigation(options.url);
+    const navigation: UrlNavigation = opener?.isBound
+      ? { action: 'in-app-tab', url: options.url }
+      : classifyUrlNavigation(options.url);
     if (navigation.action === 'deny') {
       console.warn('[in-app-browser]', refusalOf(options.url, navigation.reason));
       return null;
     }
     const { url } = navigation;
-    const staysInApp = () => options.allowAuthInApp || opener?.isBound || this.usesProxy(options);
+    const staysInApp = () => options.allowAuthInApp || this.usesProxy(options);
     if (navigation.action === 'external-system' && !(isAllowedHttpUrl(navigation) && staysInApp())) {
       await this.openOutside(url);
       return null;
@@ -478,7 +481,7 @@ export class InAppBrowserOrchestrator {
       onWindowOpen: (url, takeOver, isUnique, isWindowBound) => {
         const navigation = classifyUrlNavigation(url);
         const isBound = isWindowBound && takeOver !== undefined;
-        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && (keepsAuth() || isBound)))
+        if (isBound || navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
           void this.openTab({
             url,
             // Whoever writes in another page isn't to go on in this one.

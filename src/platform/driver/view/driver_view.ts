@@ -20,6 +20,7 @@ import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
 import { OTHER_PROGRAM, readMailRequest } from '../browser/profile_settings';
 import { PageFrames } from '../page/page_frames';
+import { EMPTY_PAGE } from './page_limits';
 import type { OpenedWindow, ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
@@ -105,6 +106,9 @@ export class DriverView implements ViewPort, PictureSource {
   private lastAnswer: { url: string; mediaType: string | undefined } | undefined;
   private lastUseMs = Number.NEGATIVE_INFINITY;
   private lastPressMs = Number.NEGATIVE_INFINITY;
+  /** Another page has written into it, maybe only until there is an address for it. */
+  private isWrittenByOpener = false;
+  private isGoingElsewhere = false;
   private closing: Promise<void> | undefined;
   private stopListening = () => {};
 
@@ -125,10 +129,16 @@ export class DriverView implements ViewPort, PictureSource {
     this.navigated.subscribe((_url, isSameDocument) => {
       if (isSameDocument) return;
       this.consent.arrive(this.frames.mainFrameId);
+      this.isGoingElsewhere = false;
       this.isWrittenIn = false;
       this.isUsedByUser = false;
       this.hasUnsentWords = false;
     });
+    this.navigationRequested.subscribe((event) =>
+      queueMicrotask(() => {
+        if (event.isPrevented) this.endPlaceholder();
+      }),
+    );
     this.page = this.open(opened);
     this.window = new ViewWindow(this.page);
     this.input = new ViewInput({ wake: () => this.window.wake(), getClipboard: options.getClipboard });
@@ -196,6 +206,8 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   reload(): void {
+    // What another page has written here would be gone.
+    if (this.url === EMPTY_PAGE) return;
     const reload = () => this.travel((session) => this.navigation.reload(session));
     if (this.navigation.wouldSendAgain)
       void this.dialogs.askToSendAgain().then((isAllowed) => isAllowed && reload());
@@ -356,7 +368,9 @@ export class DriverView implements ViewPort, PictureSource {
     download.mediaType = lastAnswer?.url === url ? lastAnswer.mediaType : /^data:([^;,]+)/i.exec(url)?.[1];
     this.downloadStarted.emit(download);
     if (download.path !== undefined || download.isRefused) return !download.isRefused;
-    return this.consent.allowFile(frameId, url, suggestedName);
+    const isAllowed = await this.consent.allowFile(frameId, url, suggestedName);
+    if (frameId === this.frames.mainFrameId) this.endPlaceholder();
+    return isAllowed;
   }
 
   /** Answers whether somebody looks at the page and so hears of it. */
@@ -431,7 +445,7 @@ export class DriverView implements ViewPort, PictureSource {
       browser.browser.ended.subscribe((isByItself) => this.end(isByItself)),
       browser.windowRequested.subscribe((openerFrameId, url, take, ...kind) => {
         if (!this.hasFrame(openerFrameId) || readMailRequest(url)) return;
-        this.newWindowRequested.emit(url, take && (() => this.options.showOpened(take())), ...kind);
+        this.newWindowRequested.emit(url, () => this.options.showOpened(take()), ...kind);
       }),
     ];
     this.stopListening = () => {
@@ -440,8 +454,9 @@ export class DriverView implements ViewPort, PictureSource {
     try {
       const attached = this.attach(page);
       if (opened) {
-        this.navigation.join(opened.request.request.url);
-        this.decide(opened.session, opened.request);
+        if (opened.isFilled) this.beginFilled(opened.url);
+        else this.navigation.join(opened.url);
+        for (const request of opened.takeRequests()) this.decide(opened.session, request);
       }
       await attached;
       this.isOpen = true;
@@ -452,6 +467,19 @@ export class DriverView implements ViewPort, PictureSource {
       throw error;
     }
     return { ...page, browser };
+  }
+
+  /** The input that has led to the window may explain what is done in it at once. */
+  private beginFilled(url: string): void {
+    this.consent.noteInput();
+    this.isWrittenByOpener = url === EMPTY_PAGE;
+    this.navigation.begin(url);
+  }
+
+  /** The address that it was there for has led to another program or to a file. */
+  private endPlaceholder(): void {
+    const isUnused = this.lastPressMs === Number.NEGATIVE_INFINITY;
+    if (this.isWrittenByOpener && this.isGoingElsewhere && this.url === EMPTY_PAGE && isUnused) this.close();
   }
 
   private async attach({ session, targetId }: BrowserPage): Promise<void> {
@@ -474,18 +502,15 @@ export class DriverView implements ViewPort, PictureSource {
   private async adopt(session: CDPSession): Promise<void> {
     session.on('Page.windowOpen', ({ url, userGesture }) => {
       // Addresses of the web are told when the window asks for them; nothing else ever comes by there.
-      if (userGesture && !/^(https?|about):/i.test(url)) this.newWindowRequested.emit(url);
+      if (userGesture && !/^(https?|about|blob):/i.test(url)) this.newWindowRequested.emit(url);
     });
     session.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
+      if (frameId === this.frames.mainFrameId && disposition === 'currentTab') this.isGoingElsewhere = true;
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
-      // Unless an agent has just pressed a link in it, another page has one that names this window.
-      else if (
-        frameId === this.frames.mainFrameId &&
-        !this.shownIn &&
-        performance.now() - this.lastPressMs > OWN_LINK_MS &&
-        /^(anchor|form|other)/.test(reason)
-      )
-        this.raised.emit();
+      else if (frameId === this.frames.mainFrameId && /^(anchor|form|other)/.test(reason)) this.rise();
+    });
+    session.on('Page.documentOpened', ({ frame }) => {
+      if (frame.id === this.frames.mainFrameId) this.rise();
     });
     session.on('Page.fileChooserOpened', (event) => this.offerChooser(session, event));
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));
@@ -522,6 +547,11 @@ export class DriverView implements ViewPort, PictureSource {
       }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
+  }
+
+  /** Unless an agent has just pressed a link in it, another page uses its name for this window. */
+  private rise(): void {
+    if (!this.shownIn && performance.now() - this.lastPressMs > OWN_LINK_MS) this.raised.emit();
   }
 
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {

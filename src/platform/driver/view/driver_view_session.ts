@@ -221,8 +221,11 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const downloads = new ViewDownloads({
       root: launched.root,
       folder,
-      announce: async (frameId, download) =>
-        this.findView(frameId)?.offerDownload(frameId, download) ?? false,
+      announce: async (frameId, download) => {
+        // A window that was there for a file alone may have shown nothing.
+        const view = this.findView(frameId) ?? this.findView(browser.findOpener(frameId));
+        return view?.offerDownload(frameId, download) ?? false;
+      },
       getTargetFolder: options.getDownloadsFolder,
       onSlow: (name, frameId) => void this.tell(frameId, { kind: 'saving', name }),
       onBroken: (name, frameId) => void this.tell(frameId, { kind: 'unsaved', name }),
@@ -256,8 +259,8 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     return { browser, downloads, hiddenPage, clipboard, ownExtensionId: (await ownExtension)?.id };
   }
 
-  private findView(frameId: string): DriverView | undefined {
-    return [...this.views].find((view) => view.hasFrame(frameId));
+  private findView(frameId: string | undefined): DriverView | undefined {
+    return [...this.views].find((view) => frameId !== undefined && view.hasFrame(frameId));
   }
 
   /** Answers whether somebody looks at the page. Of a window that was there for a file alone, its opener is left. */

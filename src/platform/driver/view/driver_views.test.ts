@@ -61,6 +61,21 @@ const pages: Record<string, string> = {
       if (key === 'b') setTimeout(() => { opened.location = '/later'; }, 300);
     };
   </script>`,
+  // Writes into a window of its own, in two steps, and sends it to a file in the end.
+  '/invoices': `<script>
+    onkeydown = ({ key }) => {
+      const opened = window.open('', 'invoice');
+      opened.document.write('Loading');
+      setTimeout(() => {
+        if (key === 'f') opened.location = '/file';
+        else {
+          opened.document.open();
+          opened.document.write('<title>Invoice ' + key + '</title>Sum');
+          opened.document.close();
+        }
+      }, 300);
+    };
+  </script>`,
   // Saves a file whenever it is clicked, and two by itself.
   '/files': `<body style="height: 500px"><script>
     const save = (name) => Object.assign(document.createElement('a'), { href: '/file', download: name }).click();
@@ -219,6 +234,29 @@ it('gives out the addresses of windows and mails, and opens neither', async () =
     document.body.append(frame);
   })`);
   expect(lines).toHaveLength(3);
+});
+
+it('shows the window that a page fills itself, also a second time, until it goes elsewhere', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/invoices`);
+  const opened: ViewPort[] = [];
+  view.newWindowRequested.subscribe((_url, takeOver) => {
+    if (takeOver) opened.push(takeOver());
+  });
+  await view.pressKey('1', 0);
+  await eventually(() => opened.map(({ url, title }) => [url, title])).toEqual([
+    ['about:blank', 'Invoice 1'],
+  ]);
+  let raisings = 0;
+  opened[0]?.raised.subscribe(() => {
+    raisings += 1;
+  });
+  await view.pressKey('2', 0);
+  await eventually(() => opened.map(({ title }) => title)).toEqual(['Invoice 2']);
+  expect(raisings).toBeGreaterThan(0);
+  await view.pressKey('f', 0);
+  await eventually(() => opened[0]?.isDestroyed).toBe(true);
+  view.close();
 });
 
 it('hands on a link that a Mac brings to the browser behind the pages, and doesn’t use it up', async () => {

@@ -3,6 +3,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDisplay } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import type { BrowserPage, LaunchedBrowser } from '../browser/launched_browser';
+import { EMPTY_PAGE } from './page_limits';
 
 /** Displays lie side by side, so that each has room for whole windows. */
 const DISPLAY_DISTANCE = 20_000;
@@ -14,9 +15,27 @@ const NO_ADDRESS = 'http://nowhere.invalid/';
 /** A page may open a window first and send it to its address later: by then, or never. */
 const ADDRESS_LIMIT_MS = 30_000;
 
-/** A window that a page has opened. It waits with its first request for whoever shows it. */
+/** A window that a page has opened. It waits with its first requests for whoever shows it. */
 export interface OpenedWindow extends BrowserPage {
-  request: Protocol.Fetch.RequestPausedEvent;
+  /** Where it is going to, or where it is. */
+  url: string;
+  /** It shows something that came from no server. */
+  isFilled: boolean;
+  /** From now on whoever shows it answers them. */
+  takeRequests(): Protocol.Fetch.RequestPausedEvent[];
+}
+
+const HAS_CONTENT = `new Promise((resolve) => {
+  const look = () => document.body?.hasChildNodes() && resolve();
+  new MutationObserver(look).observe(document, { childList: true, subtree: true });
+  look();
+})`;
+
+/** Completes when the page's document shows something; fails when another one takes its place. */
+async function awaitContent({ session, targetId }: BrowserPage): Promise<void> {
+  const world = { frameId: targetId, worldName: 'opened' };
+  const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', world);
+  await session.send('Runtime.evaluate', { expression: HAS_CONTENT, contextId, awaitPromise: true });
 }
 
 /** The browser behind the views of one partition: its pages, and the displays on which they believe to be. */
@@ -25,18 +44,12 @@ export class ViewBrowser {
   /** A page has been closed for which neither the host nor another page had asked. */
   readonly strangerClosed = new Emitter<[url: string]>();
   /**
-   * A page has opened a window for this address of the web. It ends unless a listener takes it, where it can. A unique one
+   * A page has opened a window for this address of the web, or has filled one itself. It ends unless a listener takes it. A unique one
    * knows its opener, or was sent something, so that no other page with the address would do. For a bound one no other
    * browser would do either.
    */
   readonly windowRequested = new Emitter<
-    [
-      openerFrameId: string,
-      url: string,
-      take: (() => OpenedWindow) | undefined,
-      isUnique: boolean,
-      isBound: boolean,
-    ]
+    [openerFrameId: string, url: string, take: () => OpenedWindow, isUnique: boolean, isBound: boolean]
   >();
   /** By window. One that a page has opened lies in the window of that page, where only one of them draws. */
   readonly frontPages = new Map<number, string>();
@@ -44,6 +57,8 @@ export class ViewBrowser {
   private readonly unclaimedPages = new Map<string, { session: CDPSession; url: string }>();
   /** Pages for which nobody has asked, also when they are closed: a request may still be told of then. */
   private readonly strangerIds = new Set<string>();
+  /** By the pages that others have opened. */
+  private readonly openerFrames = new Map<string, string>();
   private openings = 0;
   private spareWindow: Promise<unknown> | undefined;
   private readonly displays = new Map<string, Promise<number>>();
@@ -55,10 +70,18 @@ export class ViewBrowser {
     return this.browser.root;
   }
 
+  /** The frame that has opened the page. */
+  findOpener(targetId: string): string | undefined {
+    return this.openerFrames.get(targetId);
+  }
+
   async watchPages(): Promise<void> {
     const { root } = this;
     root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.admit(sessionId, targetInfo));
-    root.on('Target.targetDestroyed', ({ targetId }) => this.targetEnded.emit(targetId));
+    root.on('Target.targetDestroyed', ({ targetId }) => {
+      this.openerFrames.delete(targetId);
+      this.targetEnded.emit(targetId);
+    });
     root.on('Fetch.requestPaused', (request) => this.refuse(request));
     await root.send('Target.setDiscoverTargets', { discover: true });
     await root.send('Target.setAutoAttach', {
@@ -117,7 +140,7 @@ export class ViewBrowser {
   async openPage(): Promise<BrowserPage> {
     this.openings += 1;
     try {
-      const request = { url: 'about:blank', newWindow: true };
+      const request = { url: EMPTY_PAGE, newWindow: true };
       const { targetId } = await this.root.send('Target.createTarget', request);
       const session = this.unclaimedPages.get(targetId)?.session;
       this.unclaimedPages.delete(targetId);
@@ -176,33 +199,53 @@ export class ViewBrowser {
     this.strangerClosed.emit(url);
   }
 
-  /** Offers a page as soon as it asks for its address, and ends it if nobody takes it. */
+  /** Offers a page as soon as it asks for its address or shows something without one, and ends it if nobody takes it. */
   private awaitAddress(page: BrowserPage, openerFrameId: string, knowsOpener: boolean): void {
     const { session, targetId } = page;
+    this.openerFrames.set(targetId, openerFrameId);
+    let filledUrl = EMPTY_PAGE;
+    let isOffered = false;
     const limit = setTimeout(() => void this.closePage(page), ADDRESS_LIMIT_MS).unref();
-    session.once('Fetch.requestPaused', (paused) => {
+    const offer = (url: string, kind: { isFilled: boolean; isUnique: boolean; isBound: boolean }) => {
+      if (isOffered) return;
+      isOffered = true;
       clearTimeout(limit);
-      const { request, frameId } = paused;
       let isTaken = false;
       const take = () => {
         isTaken = true;
-        return { ...page, request: paused };
+        return { ...page, url, isFilled: kind.isFilled, takeRequests };
       };
-      const url = request.url + (request.urlFragment ?? '');
-      const isSent = request.method !== 'GET';
-      // Frames that the opener has written into an empty window may ask for something first.
-      this.windowRequested.emit(
-        openerFrameId,
-        url,
-        frameId === targetId ? take : undefined,
-        knowsOpener || isSent,
-        isSent,
-      );
+      this.windowRequested.emit(openerFrameId, url, take, kind.isUnique, kind.isBound);
       if (!isTaken) void this.closePage(page);
+    };
+    const offerFilled = () => offer(filledUrl, { isFilled: true, isUnique: true, isBound: true });
+    const requests: Protocol.Fetch.RequestPausedEvent[] = [];
+    const collect = (paused: Protocol.Fetch.RequestPausedEvent) => {
+      requests.push(paused);
+      const { request, frameId } = paused;
+      const isSent = request.method !== 'GET';
+      const kind = { isFilled: false, isUnique: knowsOpener || isSent, isBound: isSent };
+      if (frameId === targetId) offer(request.url + (request.urlFragment ?? ''), kind);
+      // A frame that the opener has written into the window.
+      else offerFilled();
+    };
+    function takeRequests() {
+      session.off('Fetch.requestPaused', collect);
+      return requests;
+    }
+    session.on('Fetch.requestPaused', collect);
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (isOffered || frame.id !== targetId) return;
+      filledUrl = frame.url;
+      // The page may go on to another address instead.
+      awaitContent(page).then(offerFilled, () => undefined);
     });
-    const answers = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' } as const;
+    const documents = { urlPattern: '*', resourceType: 'Document' } as const;
     session
-      .send('Fetch.enable', { patterns: [{ urlPattern: '*' }, answers], handleAuthRequests: true })
+      .send('Fetch.enable', {
+        patterns: [documents, { ...documents, requestStage: 'Response' }],
+        handleAuthRequests: true,
+      })
       .catch(() => undefined);
     // While the request waits, the page answers nothing, and whoever takes it would miss its first document.
     session.send('Page.enable').catch(() => undefined);

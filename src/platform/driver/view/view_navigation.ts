@@ -4,7 +4,7 @@ import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import type { ViewLoadFailure, ViewPort } from '../../view_port';
 import { LOAD_ERROR_CODES } from './load_errors';
-import { cutAddress, LONGEST_TEXT } from './page_limits';
+import { cutAddress, EMPTY_PAGE, LONGEST_TEXT } from './page_limits';
 
 /** The error of a load that has failed, for its caller. */
 export function loadError(name: string, url: string): Error {
@@ -18,8 +18,6 @@ function toFailure(name: string): ViewLoadFailure {
   return { description, code: LOAD_ERROR_CODES[description] ?? -2 };
 }
 
-/** With this one every view begins. It belongs to no history. */
-const EMPTY_PAGE = 'about:blank';
 /** So many pages a browser keeps for the way back. */
 const HISTORY_LENGTH = 50;
 /** More than this, in letters, the host doesn't read of them. */
@@ -143,6 +141,13 @@ export class ViewNavigation {
     if (this.isLoading) return;
     this.isLoading = true;
     this.report(() => this.loadingStarted.emit());
+  }
+
+  /** The page was there before anybody watched it. */
+  begin(url: string): void {
+    this.url = cutAddress(url);
+    this.report(() => this.navigated.emit(this.url, false), true);
+    this.report(() => this.loadingStopped.emit());
   }
 
   private async travel(session: CDPSession, url: string): Promise<Protocol.Page.NavigateResponse> {

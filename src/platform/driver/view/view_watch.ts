@@ -129,6 +129,7 @@ interface PageGlobals {
     title: string;
     activeElement: PageElement | null;
     documentElement: object | null;
+    body: { hasChildNodes(): boolean } | null;
     querySelector(selector: string): PageElement | null;
     caretRangeFromPoint(x: number, y: number): PageRange | null;
     addEventListener(name: string, listener: () => void): void;
@@ -583,7 +584,9 @@ function watchView(
     if (page.document.readyState === 'interactive') watchHead();
   });
   // The first page of a window that another page has opened may be there before this script.
-  if (page.document.readyState !== 'loading' && page.location.protocol.startsWith('http')) watchHead();
+  keep(() => {
+    if (page.document.body?.hasChildNodes()) watchHead();
+  });
 }
 
 export function buildViewWatchScript(toolsName: string, pickerOfferName: string): string {
