@@ -157,7 +157,8 @@ export interface ViewPort {
   /**
    * A page asked for a new window, and a listener decides where the address goes. The window itself is refused unless
    * the listener takes it over at once; one that has nothing to do with the page can't be. For a unique one no other page
-   * with its address would do, and for a bound one no other browser either: something is sent along.
+   * with its address would do, and for a bound one no other browser either: something is sent along, or the page fills it
+   * itself.
    */
   readonly newWindowRequested: Signal<
     [url: string, takeOver?: () => ViewPort, isUnique?: boolean, isBound?: boolean]

@@ -510,7 +510,7 @@ export class DriverView implements ViewPort, PictureSource {
       else if (frameId === this.frames.mainFrameId && /^(anchor|form|other)/.test(reason)) this.rise();
     });
     session.on('Page.documentOpened', ({ frame }) => {
-      if (frame.id === this.frames.mainFrameId) this.rise();
+      if (frame.id === this.frames.mainFrameId && this.isWrittenByOpener) this.rise();
     });
     session.on('Page.fileChooserOpened', (event) => this.offerChooser(session, event));
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));

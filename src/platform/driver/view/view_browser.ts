@@ -44,9 +44,9 @@ export class ViewBrowser {
   /** A page has been closed for which neither the host nor another page had asked. */
   readonly strangerClosed = new Emitter<[url: string]>();
   /**
-   * A page has opened a window for this address of the web, or has filled one itself. It ends unless a listener takes it. A unique one
-   * knows its opener, or was sent something, so that no other page with the address would do. For a bound one no other
-   * browser would do either.
+   * A page has opened a window for this address of the web, or has filled one itself. It ends unless a listener takes it.
+   * A unique one knows its opener, or was sent something, so that no other page with the address would do. For a bound
+   * one no other browser would do either.
    */
   readonly windowRequested = new Emitter<
     [openerFrameId: string, url: string, take: () => OpenedWindow, isUnique: boolean, isBound: boolean]
