@@ -257,10 +257,13 @@ export class ViewNavigation {
     return !event.isPrevented;
   }
 
-  /** Addresses of the web are decided when they are requested; nothing else ever comes by there. */
+  /**
+   * Addresses of the web are decided when they are requested; nothing else ever comes by there. What a page has made
+   * itself leads nowhere else.
+   */
   private leave(url: string): void {
     this.isPageLeaving = /^https?:/i.test(url);
-    if (this.isPageLeaving || /^javascript:/i.test(url) || this.allows(cutAddress(url))) return;
+    if (this.isPageLeaving || /^(javascript|blob):/i.test(url) || this.allows(cutAddress(url))) return;
     this.session?.send('Page.stopLoading').catch(() => undefined);
   }
 
