@@ -245,17 +245,21 @@ export function PendingQueueTray({
       aria-label={t('chat.queueListAria')}
       className={waitingPanelClass}
     >
+      {/* News within a button is announced nowhere. */}
+      <p aria-live="polite" className="sr-only">
+        {title}
+      </p>
       <div className="flex flex-wrap items-center gap-item-gap">
         <button
           type="button"
           data-testid="pending-queue-toggle"
           aria-expanded={isExpanded}
-          aria-label={`${title} ${t(isExpanded ? 'chat.queueCollapsed' : 'chat.queueExpanded')}`}
+          aria-label={t(isExpanded ? 'chat.queueCollapsed' : 'chat.queueExpanded')}
           onClick={() => setIsExpanded(!isExpanded)}
           className="flex items-center gap-item-gap rounded-sm text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
         >
           <ListOrdered aria-hidden className="size-icon-xs text-primary" />
-          <span aria-live="polite">{title}</span>
+          {title}
           {isFrozen && <span className="size-control-tight rounded-full bg-warning" />}
           <ChevronDown
             aria-hidden
