@@ -476,10 +476,12 @@ export class DriverView implements ViewPort, PictureSource {
     this.navigation.begin(url);
   }
 
-  /** The address that it was there for has led to another program or to a file. */
+  /** Closes a window that another page has opened for an address alone, which has led to another program or to a file. */
   private endPlaceholder(): void {
     const isUnused = this.lastPressMs === Number.NEGATIVE_INFINITY;
-    if (this.isWrittenByOpener && this.isGoingElsewhere && this.url === EMPTY_PAGE && isUnused) this.close();
+    const isStillWritten = this.isWrittenByOpener && this.url === EMPTY_PAGE;
+    const isEmpty = this.opened !== undefined && this.url === '';
+    if (isEmpty || (isStillWritten && this.isGoingElsewhere && isUnused)) this.close();
   }
 
   private async attach({ session, targetId }: BrowserPage): Promise<void> {
@@ -565,8 +567,7 @@ export class DriverView implements ViewPort, PictureSource {
       const answer = isForOther
         ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
         : session.send('Fetch.continueRequest', { requestId });
-      // A window that was there for this alone.
-      if (isForOther && isMainFrame && this.opened && this.url === '') this.close();
+      if (isForOther && isMainFrame) this.endPlaceholder();
       answer.catch(() => undefined);
       return;
     }
