@@ -19,5 +19,10 @@ it('can have the focus only by a press and from whoever gives it, also when it c
   expect(state()).toEqual(['section', true]);
   await userEvent.click(page.getByText('and a link'));
   await expect.poll(state).toEqual(['a', false]);
+  document.querySelector('a')?.remove();
+  area?.setAttribute('style', 'height: 40px; overflow: auto; padding-bottom: 400px');
+  button?.focus();
+  await userEvent.tab({ shift: true });
+  expect(state()).toEqual(['body', false]);
   document.body.replaceChildren();
 });

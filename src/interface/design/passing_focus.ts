@@ -16,6 +16,10 @@ export function allowPassingFocus(area: HTMLElement | null): (() => void) | unde
     // By then the browser has given the focus to what was pressed.
     setTimeout(endUnused);
   };
+  // To the browser an area that scrolls is a stop on the way, as long as it holds none and isn't named as none.
+  const step = ({ key }: KeyboardEvent) => {
+    if (key === 'Tab') press();
+  };
   // Also menus and dialogs give it back what they have taken from it.
   area.focus = (options) => {
     allow();
@@ -23,7 +27,9 @@ export function allowPassingFocus(area: HTMLElement | null): (() => void) | unde
   };
   area.addEventListener('mousedown', press, true);
   area.addEventListener('blur', endUnused);
+  window.addEventListener('keydown', step, true);
   return () => {
+    window.removeEventListener('keydown', step, true);
     area.removeEventListener('mousedown', press, true);
     area.removeEventListener('blur', endUnused);
   };
