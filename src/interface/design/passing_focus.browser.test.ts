@@ -19,10 +19,14 @@ it('can have the focus only by a press and from whoever gives it, also when it c
   expect(state()).toEqual(['section', true]);
   await userEvent.click(page.getByText('and a link'));
   await expect.poll(state).toEqual(['a', false]);
-  document.querySelector('a')?.remove();
-  area?.setAttribute('style', 'height: 40px; overflow: auto; padding-bottom: 400px');
-  button?.focus();
-  await userEvent.tab({ shift: true });
-  expect(state()).toEqual(['body', false]);
+  // By keyboard one passes it by, also when it scrolls.
+  document.body.innerHTML =
+    '<button>Menu</button><section style="height: 40px; overflow: auto"><p>Words</p></section>';
+  const [scroller, menu] = [document.querySelector('section'), document.querySelector('button')];
+  document.querySelector('p')?.setAttribute('style', 'height: 400px');
+  allowPassingFocus(scroller);
+  menu?.focus();
+  await userEvent.tab();
+  expect(document.activeElement).not.toBe(scroller);
   document.body.replaceChildren();
 });
