@@ -14,7 +14,11 @@ function parseExactly(json: string): unknown {
 /** What comes more than once, as boxes of a form that are ticked, is a list. */
 function listRepeated(fields: Iterable<readonly [string, unknown]>): object {
   const values = new Map<string, unknown[]>();
-  for (const [name, value] of fields) values.set(name, [...(values.get(name) ?? []), value]);
+  for (const [name, value] of fields) {
+    const known = values.get(name);
+    if (known) known.push(value);
+    else values.set(name, [value]);
+  }
   return Object.fromEntries([...values].map(([name, all]) => [name, all.length > 1 ? all : all[0]]));
 }
 
