@@ -648,7 +648,7 @@ it('tells of a file that is long in coming, and lists it until it is there', asy
 });
 
 it('offers the window every list and calendar that a page opens, and no others', async () => {
-  const { window, view, look } = await openInWindow(1);
+  const { window, view, look } = await openInWindow(2);
   await view.loadUrl(`${site}/pickers`);
   const types: string[] = [];
   const reading = (async () => {
