@@ -2,7 +2,7 @@ import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_r
 import { numberOrNull } from '../../shared/api/json_value';
 import { readContextTokens } from './listed_sizes';
 import { readModelList } from './model_list';
-import type { StoredProvider } from './provider_store';
+import { anyKeyOf, type StoredProvider } from './provider_store';
 import { addressesOf } from './service_addresses';
 
 const TIME_LIMIT_MS = 2000;
@@ -19,13 +19,14 @@ const findModel = (list: unknown, modelId: string): JsonRecord | undefined =>
  */
 export async function askWindow(
   serviceFetch: typeof fetch,
-  { baseUrl = '', key }: StoredProvider,
+  provider: StoredProvider,
   modelId: string,
   { isWanted, signal }: { isWanted: boolean; signal?: AbortSignal },
 ): Promise<number | null | undefined> {
-  const [address = '', other] = addressesOf(baseUrl);
+  const [address = '', other] = addressesOf(provider.baseUrl ?? '');
   // Services in the network have addresses that nobody can listen to, and list the sizes of their models.
   if (!/^http:/i.test(address) || !URL.canParse(address)) return null;
+  const key = anyKeyOf(provider);
   const headers = key ? { authorization: `Bearer ${key}` } : undefined;
 
   async function ask(url: string, { limit = TIME_LIMIT_MS, body }: { limit?: number; body?: string } = {}) {

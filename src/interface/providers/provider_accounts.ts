@@ -53,6 +53,12 @@ export const providerAccountsForSave = (accounts: readonly ProviderAccountInput[
 export const isPreferredAccount = ({ preferred, isDefault }: ProviderAccount): boolean =>
   preferred === true || isDefault === true;
 
+/** The key that has been typed and isn't saved yet, if it is that of the account which is asked first. */
+export function unsavedKeyOf(apiKey: string, accounts: readonly ProviderAccountInput[]): string {
+  const enabled = accounts.filter((account) => account.enabled !== false);
+  return typedKeyOf(apiKey) || typedKeyOf((enabled.find(isPreferredAccount) ?? enabled[0])?.key);
+}
+
 export function preferAccount(
   accounts: readonly ProviderAccountInput[],
   accountId: string,

@@ -19,6 +19,7 @@ import {
   listPresetModelsForProtocols,
 } from '../../models/driver_catalog';
 import { ManualModelEntry } from '../../providers/manual_model_entry';
+import { unsavedKeyOf } from '../../providers/provider_accounts';
 import { ProviderAccountsPanel } from '../../providers/provider_accounts_panel';
 import { ProviderEndpointPanel } from '../../providers/provider_endpoint_panel';
 import {
@@ -244,7 +245,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           provider={provider}
           endpoint={edits.endpoint}
           proxy={edits.proxy}
-          apiKey={edits.apiKey}
+          apiKey={unsavedKeyOf(edits.apiKey, edits.accounts)}
           options={options}
           protocols={protocols}
           oauthPending={isOauth && !isUsable(provider)}

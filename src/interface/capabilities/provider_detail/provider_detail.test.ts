@@ -4,6 +4,7 @@ import type {
   ProviderDriverSpec,
   ProviderRecord,
   ProviderSaveInput,
+  ProviderTestInput,
   ProviderTestResult,
 } from '../../../shared/api/provider_records';
 import { createProviderDetail } from './provider_detail';
@@ -39,15 +40,16 @@ function edit(
   const saveProvider = vi.fn(async (input: ProviderSaveInput) => {
     stored = { ...stored, ...input } as ProviderRecord;
   });
+  const testConnection = vi.fn(async (_input: ProviderTestInput) => tested);
   const detail = createProviderDetail({
     getProvider: () => provider,
     getDriver: () => driver,
     saveProvider,
     reloadProviders: async () => [stored],
-    testConnection: async () => tested,
+    testConnection,
   });
   detail.edit(edits);
-  return { detail, saveProvider };
+  return { detail, saveProvider, testConnection };
 }
 
 it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
@@ -140,6 +142,16 @@ it('takes over the address where a test has found the service, and forgets the t
   expect(detail.state.get()).toMatchObject({ edits: { endpoint: 'https://b/v1' }, pingStatus: 'success' });
   detail.edit({ apiKey: 'k' });
   expect(detail.state.get().pingStatus).toBe('idle');
+});
+
+it('tests with the key that is asked first, also before it is saved', async () => {
+  const accounts = [
+    { accountId: 'old', key: 'sk-off', enabled: false },
+    { accountId: 'new', key: 'sk-new' },
+  ];
+  const { detail, testConnection } = edit(own, { accounts });
+  await detail.test();
+  expect(testConnection).toHaveBeenCalledWith(expect.objectContaining({ key: 'sk-new' }));
 });
 
 it('saves to a provider that has got another name elsewhere meanwhile', async () => {

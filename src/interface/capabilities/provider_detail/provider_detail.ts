@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/api/provider_records';
 import { formatErrorMessage } from '../../design/notify';
 import type { PingState } from '../../providers/ping_result';
-import { editableProviderAccounts, joinAccounts, typedKeyOf } from '../../providers/provider_accounts';
+import { editableProviderAccounts, joinAccounts, unsavedKeyOf } from '../../providers/provider_accounts';
 import { findProviderByName } from '../../providers/workflow_mapping';
 import { changerOf } from '../../stores/change_state';
 import { getCapabilityTexts } from '../capability_texts';
@@ -132,14 +132,15 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
 
     async test(): Promise<void> {
       const { baseUrl, protocols, name } = getProvider();
-      const { endpoint, apiKey, proxy } = state.get().edits;
+      const { endpoint, apiKey, accounts, proxy } = state.get().edits;
+      const key = unsavedKeyOf(apiKey, accounts);
       change({ pingStatus: 'testing', pingMs: null, pingError: '' });
       try {
         const result = await surroundings.testConnection({
           providerName: name,
           baseUrl: completeAddress(endpoint) || baseUrl || '',
           protocols: protocols ?? [],
-          ...(typedKeyOf(apiKey) && { key: typedKeyOf(apiKey) }),
+          ...(key && { key }),
           ...(proxy.trim() !== '' && { proxy: completeProxyAddress(proxy) }),
         });
         const { success, latencyMs, errorMessage, baseUrl: found } = result;
