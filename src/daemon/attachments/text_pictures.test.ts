@@ -43,13 +43,37 @@ test.each([
   ]);
 });
 
+const nest = (depth: number) => `${'['.repeat(depth)}1${']'.repeat(depth)}`;
+
+test.each([
+  [
+    '\ufeff{"cells":[{"attachments":{"a":{"image/png":"iVBOR"}}}]}',
+    '{"cells":[{"attachments":{"a":{"image/png":"[Picture]"}}}]}',
+  ],
+  [
+    '{"worksheets":[{"cells":[{"outputs":[{"png":"iVBOR"}]}]}]}',
+    '{"worksheets":[{"cells":[{"outputs":[{"png":"[Picture]"}]}]}]}',
+  ],
+  ['{"metadata":{"widgets":{"a":1},"b":2},"cells":[]}', '{"metadata":{"b":2},"cells":[]}'],
+  [`{"cells":${nest(9000)}}`, `{"cells":${nest(9000)}}`],
+  [`{"cells":\n${nest(2000)}}`, `{"cells":\n${nest(2000)}}`],
+  [
+    '{"cells":[{"outputs":[{"data":{"text/html":{"toString":1}}}]}]}',
+    '{"cells":[{"outputs":[{"data":{"text/html":{"toString":1}}}]}]}',
+  ],
+])('an odd notebook is read: %#', (text, read) => {
+  expect(withoutPictures('Old.ipynb', text)).toBe(read);
+});
+
 const logo = `<img src="data:image/png;base64,${long.slice(99)}">`;
+const endless = `data:image/a${';a'.repeat(10_000_000)}`;
 const hiddenPage = `Content-Transfer-Encoding: base64\n\n${long}`;
 
 test.each([
   [`<img src="data:image/png;base64,${long}"> and`, '<img src="[Picture]"> and'],
   [`[1]: <data:image/png;base64,${long}>`, '[1]: <[Picture]>'],
   [logo, logo],
+  [endless, endless],
   [hiddenPage, hiddenPage],
 ])('of another text only a long picture is left out: %#', (text, read) => {
   expect(withoutPictures('mail.eml', text)).toBe(read);

@@ -10,8 +10,7 @@ import {
 /** Stands for a picture whose letters would take a model's room from all that comes behind it. */
 const PICTURE = '[Picture]';
 /** Shorter ones are the logo of a signature and the like, and people ask about the mail around them. */
-const LONGEST_ADDRESS = 8000;
-const PICTURE_ADDRESS = /data:image\/[\w.+-]+(?:;[\w.=+-]+)*,[\w+/=%.~-]+/g;
+const LONG_PICTURE = /data:image\/[\w.+;=-]+,[\w+/=%.~-]{8000,}/g;
 
 /** A picture, or what a program draws it from. */
 const PLOT_TYPE = /^image\/|^application\/vnd\.(?:plotly|vega|\w+_exec)/;
@@ -39,12 +38,24 @@ function readForms(forms: JsonRecord): JsonRecord {
   return read;
 }
 
+/** Whether parts stand within each other as in no real notebook: indented, such a one would be a thousand times as long. */
+const isDeep = (value: unknown, levels = 100): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((part) => isDeep(part, levels - 1)));
+
 function readNotebook(text: string): string {
-  const notebook = parseRecord(text);
-  if (!notebook) return text;
-  for (const cell of recordsOf(notebook.cells)) {
-    for (const output of recordsOf(cell.outputs))
+  // Some begin with a byte order mark.
+  const notebook = parseRecord(text.trim());
+  if (!notebook || isDeep(notebook)) return text;
+  // What buttons and bars are drawn from may stand before all cells.
+  delete recordOf(notebook.metadata).widgets;
+  // Old notebooks have their cells in sheets, and pictures right in the outputs.
+  for (const cell of [notebook, ...recordsOf(notebook.worksheets)].flatMap(({ cells }) => recordsOf(cells))) {
+    for (const output of recordsOf(cell.outputs)) {
       if (isRecord(output.data)) output.data = readForms(output.data);
+      for (const type of ['png', 'jpeg', 'svg']) if (type in output) output[type] = PICTURE;
+    }
     const pasted = recordOf(cell.attachments);
     for (const [name, forms] of Object.entries(pasted)) pasted[name] = readForms(recordOf(forms));
   }
@@ -52,7 +63,11 @@ function readNotebook(text: string): string {
 }
 
 /** The text of a file for a model that only reads it. */
-export const withoutPictures = (name: string, text: string): string =>
-  (/\.ipynb$/i.test(name) ? readNotebook(text) : text).replace(PICTURE_ADDRESS, (address) =>
-    address.length > LONGEST_ADDRESS ? PICTURE : address,
-  );
+export function withoutPictures(name: string, text: string): string {
+  try {
+    return (/\.ipynb$/i.test(name) ? readNotebook(text) : text).replace(LONG_PICTURE, PICTURE);
+  } catch {
+    // Nothing that a file holds may fail the question about it.
+    return text;
+  }
+}
