@@ -58,11 +58,14 @@ const lists = `<w:numbering><w:abstractNum w:abstractNumId="0">${level(0, 'upper
 ${level(1, 'decimalZero', 'Section %1.%2', '<w:pStyle w:val="Clause"/><w:isLgl/>')}${level(2, 'lowerLetter', '(%3)')}
 ${level(3, 'lowerRoman', '%4.', '<w:lvlRestart w:val="1"/>')}</w:abstractNum>
 <w:abstractNum w:abstractNumId="1">${level(0, 'chineseCountingThousand', '第%1条', '<w:suff w:val="nothing"/>')}${level(1, 'bullet', '·')}</w:abstractNum>
-<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="1"/></w:num>
+<w:abstractNum w:abstractNumId="2">${level(0, 'russianLower', '%1)')}${level(1, 'ordinal', '%2')}${level(2, 'decimal', '%2.%3')}
+${level(3, 'decimal', '%2.%4', '<w:isLgl/>')}${level(4, 'ganada', '%5.')}${level(5, 'thaiNumbers', '%6')}</w:abstractNum>
+<w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="3"><w:abstractNumId w:val="1"/></w:num>
 <w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>
 <w:num w:numId="4"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="110"/></w:lvlOverride></w:num></w:numbering>`;
 const styles = `<w:styles><w:style w:styleId="Title"><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>
 <w:style w:styleId="Clause"><w:basedOn w:val="Title"/></w:style>
+<w:style w:styleId="Item"><w:pPr><w:numPr><w:numId w:val="3"/></w:numPr></w:pPr></w:style>
 <w:style w:styleId="Loop"><w:basedOn w:val="Ring"/></w:style><w:style w:styleId="Ring"><w:basedOn w:val="Loop"/></w:style></w:styles>`;
 
 const cell = (text: string, columns = 1) =>
@@ -85,6 +88,13 @@ test.each([
     'lists that begin anew and go on',
     count('A', 1) + count('B', 2) + count('C', 2) + count('D', 1) + count('E', 3) + count('F', 4),
     'Article I. A\nArticle I. B\nArticle II. C\nArticle III. D\n第一条E\n第一百一十条F',
+  ],
+  [
+    'clauses in the signs of many languages, and no number where these are not known',
+    [count('A', 5), count('B', 5), count('C', 5, 1), count('D', 5, 2), count('E', 5, 3)]
+      .concat([count('F', 5, 4), count('G', 5, 4), count('H', 5, 5), style('I', 'Item'), style('J', 'Item')])
+      .join(''),
+    'а) A\nб) B\nC\nD\n1.1 E\n가. F\n나. G\n๑ H\n第一条I\n第二条J',
   ],
   [
     'clauses without those that were deleted or hidden',

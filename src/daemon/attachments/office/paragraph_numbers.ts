@@ -58,7 +58,7 @@ class List {
   }
 
   /** The level that paragraphs of a style have in this list. */
-  findLevel(style: string | undefined): number | undefined {
+  findLevel(style = ''): number | undefined {
     return [...Array(MOST_LEVELS).keys()].find((index) => this.levelAt(index)?.style === style);
   }
 }
@@ -167,12 +167,16 @@ export class ParagraphNumbers {
     for (let below = index + 1; below < MOST_LEVELS; below += 1)
       if (index < (list.levelAt(below)?.restartsAfter ?? 0)) counts.delete(below);
     if (level.form === 'bullet') return '';
+    let isKnown = true;
     const text = level.text.replace(/%([1-9])/g, (_, digit) => {
       const shown = Number(digit) - 1;
       const form = list.levelAt(shown)?.form ?? 'decimal';
       const isInDigits = level.hasDigitsOnly && form !== 'decimalZero';
-      return showCount(counts.get(shown) ?? 0, isInDigits ? 'decimal' : form);
+      const count = showCount(counts.get(shown) ?? 0, isInDigits ? 'decimal' : form);
+      isKnown &&= count !== null;
+      return count ?? '';
     });
-    return text && text + level.end;
+    // A number that the reader doesn't see would mislead.
+    return isKnown && text !== '' ? text + level.end : '';
   }
 }
