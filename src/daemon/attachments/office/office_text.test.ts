@@ -292,6 +292,20 @@ test('results that Excel has yet to calculate are read as their formulas', () =>
   expect(readOffice(sheet).text).toBe(`${head}1\t2\t=1+2\t\t=1-1\t=""\t0`);
 });
 
+test('no cell that Excel has yet to calculate is read as 0', () => {
+  const zeros = ['0.0', '-0', '0E0'].map((zero) => `<c><f>B9</f><v>${zero}</v></c>`).join('');
+  const sheet = packSheet(
+    `<row><c><f t="shared" ref="A1:A2" si="0">B1*2</f><v>0</v></c>${zeros}</row>
+<row><c><f t="shared" si="0"/><v>0</v></c><c><f t="array" ref="B2:D3">B5:D6*2</f><v>0</v></c><c r="D2"><v>0</v></c><c><v>0</v></c></row>
+<row><c><v>0</v></c><c><v>0</v></c><c r="D3"><v>0</v></c><c><v>0</v></c></row><row><c r="B4"><v>0</v></c></row>`,
+    '',
+    true,
+  );
+  expect(readOffice(sheet).text).toBe(
+    `${head}1\t=B1*2\t=B9\t\t=B9\n2\t[Formula]\t=B5:D6*2\t\t[Formula]\t0\n3\t0\t[Formula]\t\t[Formula]\t0\n4\t\t0\n[Hidden rows and columns are left out.]`,
+  );
+});
+
 test('dates are right in a table that begins in 1904', () => {
   const sheet = packSheet('<row r="3"><c s="1"><v>44621</v></c></row>', ' date1904="1"');
   expect(readOffice(sheet).text).toBe(`${head}3\t2026-03-02`);

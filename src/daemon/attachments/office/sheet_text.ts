@@ -93,6 +93,11 @@ function columnOf(place: string): number {
   return column;
 }
 
+interface Place {
+  column: number;
+  row: number;
+}
+
 /** Reads the cells of one sheet: a line for each row, which begins with its number. Hidden ones are left out. */
 class Sheet implements XmlReader {
   lines = '';
@@ -109,6 +114,11 @@ class Sheet implements XmlReader {
   private style = 0;
   private value = '';
   private formula = '';
+  /** Whether the cell's formula stands in another one. */
+  private isFilled = false;
+  /** The last cells of formulas that fill several, by the columns of their first ones. */
+  private readonly fills = new Map<number, Place>();
+  private fill: Place | undefined;
   private within = '';
   private isSound = false;
 
@@ -123,12 +133,25 @@ class Sheet implements XmlReader {
       this.row = Number(attributes.r ?? this.row + 1);
       this.isHiddenRow = isOn(attributes.hidden);
       [this.column, this.written, this.line] = [0, 0, ''];
+      this.fill = undefined;
     }
     if (name === 'c') {
       this.place = attributes.r ?? '';
       this.column = columnOf(this.place) || this.column + 1;
       [this.type, this.style] = [attributes.t ?? 'n', Number(attributes.s ?? 0)];
       [this.value, this.formula] = ['', ''];
+      this.fill = [this.fills.get(this.column), this.fill].find(
+        (end) => end && this.column <= end.column && this.row <= end.row,
+      );
+      this.isFilled = this.fill !== undefined;
+    }
+    if (name === 'f') {
+      this.isFilled = attributes.t === 'shared';
+      const end = attributes.t === 'array' && /:([A-Z]+)(\d+)$/i.exec(attributes.ref ?? '');
+      if (end) {
+        this.fill = { column: columnOf(end[1] ?? ''), row: Number(end[2]) };
+        this.fills.set(this.column, this.fill);
+      }
     }
   }
 
@@ -152,8 +175,11 @@ class Sheet implements XmlReader {
     const { type, value, formula, workbook } = this;
     // Some programs leave it to the next one to calculate. Others have found an empty text.
     const isMissing = value === '' && (type !== 'str' || workbook.isUncalculated);
-    const isStandIn = value === '0' && type === 'n' && workbook.isUncalculated;
-    if (formula !== '' && (isMissing || isStandIn)) return `=${formula}`;
+    const isStandIn = Number(value) === 0 && type === 'n' && workbook.isUncalculated;
+    if (isMissing || isStandIn) {
+      if (formula !== '') return `=${formula}`;
+      if (this.isFilled && workbook.isUncalculated) return '[Formula]';
+    }
     if (value === '') return '';
     if (type === 's') return workbook.texts[Number(value)] ?? '';
     if (type === 'b') return isOn(value) ? 'TRUE' : 'FALSE';
