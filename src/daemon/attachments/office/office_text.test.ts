@@ -66,6 +66,7 @@ ${level(3, 'decimal', '%2.%4', '<w:isLgl/>')}${level(4, 'ganada', '%5.')}${level
 const styles = `<w:styles><w:style w:styleId="Title"><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>
 <w:style w:styleId="Clause"><w:basedOn w:val="Title"/></w:style>
 <w:style w:styleId="Item"><w:pPr><w:numPr><w:numId w:val="3"/></w:numPr></w:pPr></w:style>
+<w:style w:styleId="Raised"><w:vertAlign w:val="superscript"/></w:style><w:style w:styleId="High"><w:basedOn w:val="Raised"/></w:style>
 <w:style w:styleId="Loop"><w:basedOn w:val="Ring"/></w:style><w:style w:styleId="Ring"><w:basedOn w:val="Loop"/></w:style></w:styles>`;
 
 const cell = (text: string, columns = 1) =>
@@ -147,6 +148,26 @@ test.each([
       .map((runs) => `<w:p>${runs}</w:p>`)
       .join(''),
     'm²\n10⁻³\n2019¹\nxⁿ⁺¹\nXIXe\n2nd\n1er',
+  ],
+  [
+    'digits that a style or a hand has raised',
+    [
+      ['SO'],
+      ['4', '<w:position w:val="-2"/><w:sz w:val="19"/>'],
+      ['2-', '<w:position w:val="8"/><w:sz w:val="19"/>'],
+      [', 80 m'],
+      ['2', '<w:rStyle w:val="High"/>'],
+      [', m'],
+      ['2', '<w:rStyle w:val="High"/><w:vertAlign w:val="baseline"/>'],
+      [' Tel. ', '<w:position w:val="8"/><w:sz w:val="19"/>'],
+      ['030', '<w:position w:val="8"/><w:sz w:val="19"/>'],
+      [', in '],
+      ['2026', '<w:position w:val="1"/><w:sz w:val="19"/>'],
+    ]
+      .map(([text, height = '']) => `<w:r><w:rPr>${height}</w:rPr><w:t>${text}</w:t></w:r>`)
+      .join('')
+      .replace(/.+/, '<w:p>$&</w:p>'),
+    'SO4²⁻, 80 m², m2 Tel. 030, in 2026',
   ],
   [
     'signs of symbol fonts',

@@ -2,6 +2,7 @@ import { TEXT_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget
 import type { DocumentText } from '../attachment_store';
 import { OfficePackage, type Relation, TooLarge } from './office_package';
 import { ParagraphNumbers } from './paragraph_numbers';
+import { RaisedRuns } from './raised_runs';
 import { readXml, valueIn } from './read_xml';
 import { readSheets } from './sheet_text';
 import { WrittenText } from './written_text';
@@ -38,8 +39,9 @@ function readLetter(office: OfficePackage, path: string): string {
   // They come first, as they stand where the text names them.
   const notes = pathsOf(relations, 'footnotes', 'endnotes', 'comments');
   written.add(readMargins(office, pathsOf(relations, 'header')));
-  for (const note of notes) written.read(office.find(note));
   const [numbering, styles] = ['numbering', 'styles'].map((kind) => office.find(pathsOf(relations, kind)[0]));
+  written.runs = new RaisedRuns(styles);
+  for (const note of notes) written.read(office.find(note));
   written.numbers = new ParagraphNumbers(numbering, styles);
   readParts(office, written, relations, [path]);
   return written.text + readMargins(office, pathsOf(relations, 'footer'));

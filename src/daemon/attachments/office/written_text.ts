@@ -2,6 +2,7 @@ import { TEXT_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget
 import { sum } from '../../../shared/sum';
 import { FormField } from './form_field';
 import { Numbered, type ParagraphNumbers } from './paragraph_numbers';
+import { RaisedRuns } from './raised_runs';
 import { markRaised, showRaised } from './raised_signs';
 import { isOn, readXml, valueIn, type XmlReader } from './read_xml';
 import { readSign } from './symbol_signs';
@@ -30,6 +31,7 @@ export class WrittenText {
   readonly diagrams: string[] = [];
   /** Counts the paragraphs of the parts that are read from now on. */
   numbers: ParagraphNumbers | null = null;
+  runs = new RaisedRuns();
   /** The last one is that of the innermost paragraph, cell or note. */
   private readonly texts = [''];
   private readonly tables: WrittenTable[] = [];
@@ -45,7 +47,6 @@ export class WrittenText {
   private leftOut = 0;
   private isText = false;
   private isHidden = false;
-  private isRaised = false;
   private formula: WrittenFormula | null = null;
 
   get text(): string {
@@ -75,7 +76,7 @@ export class WrittenText {
   }
 
   private addShown(text: string): void {
-    if (!this.isHidden) this.add(this.isRaised && !this.formula ? markRaised(text) : text);
+    if (!this.isHidden) this.add(!this.formula && this.runs.isRaised(text) ? markRaised(text) : text);
   }
 
   private open(name: string, attributes: Attributes): void {
@@ -87,12 +88,14 @@ export class WrittenText {
     const isNumber = name === 'fld' && attributes.type === 'slidenum';
     // With a change of properties stands what they were before.
     const isLeftOut = isNumber || LEFT_OUT.has(name) || name.endsWith('PrChange');
-    if (this.leftOut === 0 && !isLeftOut) this.formula?.begin(name, value);
+    if (this.leftOut === 0 && !isLeftOut) {
+      this.formula?.begin(name, value);
+      this.runs.note(name, value);
+    }
     if (this.leftOut > 0 || isLeftOut) this.leftOut += 1;
     else if (name === 't') this.isText = true;
-    else if (name === 'r') this.isHidden = this.isRaised = false;
+    else if (name === 'r') this.isHidden = false;
     else if (name === 'vanish') this.isHidden = isOn(value ?? 'on');
-    else if (name === 'vertAlign') this.isRaised = value === 'superscript';
     else if (name === 'noBreakHyphen') this.addShown('-');
     else if (name === 'oMath') this.formula = new WrittenFormula();
     else if (name === 'sym')
