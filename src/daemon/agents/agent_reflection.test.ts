@@ -117,7 +117,9 @@ test('an agent changes its profile by itself only to what the user has said, and
     [talk, 'Go on.', 'Else'],
   ] as const) {
     const calls = [{ name: 'agent_profile_update', arguments: { signature } }];
-    plan.push({ text: '', calls }, { text: 'Done.' });
+    // Some insist after a no, which isn't asked again.
+    const insists = userPrompt.startsWith('Hello') ? [{ text: '', calls }] : [];
+    plan.push({ text: '', calls }, ...insists, { text: 'Done.' });
     for await (const event of client.stream('StreamChat', { ...session, requestId: 'request', userPrompt })) {
       if (event.eventType !== 'turn_suspended_for_approval') continue;
       asked.push([userPrompt, event.reason]);

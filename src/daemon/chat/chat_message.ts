@@ -21,6 +21,8 @@ export interface ChatMessage {
   senderId?: string;
   /** Nobody is there to be asked about what comes of it, as it mostly is with what has an origin. */
   isUnattended?: boolean;
+  /** It begins a job or a trigger, also by hand: those who begin one don't wait for questions. */
+  isJob?: boolean;
   /** An agent has said it who had heard only the user. */
   isOwn?: boolean;
 }

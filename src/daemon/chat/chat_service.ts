@@ -167,7 +167,8 @@ export class ChatService {
     const message = keepOrigin(chat.message, messages);
     // Whoever has something read once more is there.
     const isUnattended = chat.message.isUnattended ?? chat.message.origin !== undefined;
-    const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended);
+    const { isJob } = message;
+    const turn = new Turn(session, chat.requestId, chosen, events, message.origin, isUnattended, isJob);
     turn.refusal = chat.refusal;
     // Refused at once where it can't be kept: an answer to it would have lost its question.
     this.services.unwritten.saveAll();
@@ -220,6 +221,7 @@ export class ChatService {
       throw error;
     }
     turn.isUnattended = false;
+    turn.isJob = false;
     void turn.emit('steer_pending', describeSteer(steer));
     return steer;
   }

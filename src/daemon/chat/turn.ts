@@ -84,6 +84,8 @@ export class Turn {
     readonly origin?: MessageOrigin,
     /** An event or a job has begun the turn, and nobody is there to be asked until the user says something to it. */
     public isUnattended = false,
+    /** A job or a trigger has begun the turn, perhaps by hand. */
+    public isJob = false,
   ) {
     this.servingModel = wanted.model;
   }

@@ -21,6 +21,7 @@ import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { type DocumentPart, insteadOf, tokensOfDocument } from './document_parts';
+import { likelyTokens } from './likely_tokens';
 import type { PicturePart } from './pictures';
 import { fitMaterial } from './reflection_material';
 import { repeatAnswer } from './repeated_answer';
@@ -31,6 +32,8 @@ export const TOKENS_PER_PICTURE = 800;
 const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 /** So much of a model's room goes to the files of one message; a log alone may be a hundred times as long. */
 const FILE_SHARE = 0.5;
+/** A text is counted again by its words where the rough count is no more than so many times too high. */
+const MOST_MISCOUNTED = 3;
 
 type ContentPart = { type: 'text'; text: string } | PicturePart | DocumentPart;
 
@@ -208,6 +211,21 @@ export function repeatMessage(
   return messages.length > 0 ? { messages, tokens: countTokens(messages) } : null;
 }
 
+/** A message with all of its files; null where it has none, or where there is hardly room for them. */
+function repeatWhole(
+  attachments: AttachmentStore,
+  sessionId: string,
+  message: StoredMessage,
+  roomTokens: number,
+): { messages: ModelMessage[]; tokens: number } | null {
+  if (filesOf(message).length === 0) return null;
+  const content = repeatQuestion(attachments, sessionId, message, Number.POSITIVE_INFINITY);
+  if (sum(content.map(tokensOf)) > roomTokens * MOST_MISCOUNTED) return null;
+  const count = (part: ContentPart) => (part.type === 'text' ? likelyTokens(part.text) : tokensOf(part));
+  const tokens = sum(content.map(count));
+  return tokens <= roomTokens ? { messages: [{ role: 'user', content }], tokens } : null;
+}
+
 const latestSummaryOf = (compactions: SessionHistory['compactions']): { summary?: string; fromSeq: number } =>
   compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
 
@@ -215,22 +233,31 @@ interface RepeatedConversation {
   messages: ModelMessage[];
   /** Nothing is missing for want of room. */
   isWhole: boolean;
+  /** The room by which the latest message's files were cut. */
+  latestRoom: number;
 }
 
-/** What the model may be given of a conversation, as far back as it has room for it; the latest message is always there. */
+/**
+ * What the model may be given of a conversation, as far back as it has room for it; the latest message is always there.
+ * `isExact` says that the room is really there, so that nothing is cut that fits.
+ */
 export function repeatConversation(
   attachments: AttachmentStore,
   sessionId: string,
   { messages, compactions }: SessionHistory,
   roomTokens: number,
+  isExact = false,
 ): RepeatedConversation {
   const { summary, fromSeq } = latestSummaryOf(compactions);
   const repeated: ModelMessage[] = [];
   let isWhole = true;
+  let latestRoom = roomTokens;
   let room = roomTokens - estimateTokens(summary ?? '');
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
-    const next = repeatMessage(attachments, sessionId, stored, roomTokens);
+    const whole = isExact ? repeatWhole(attachments, sessionId, stored, room) : null;
+    const next = whole ?? repeatMessage(attachments, sessionId, stored, roomTokens);
     if (!next) continue;
+    if (whole && repeated.length === 0) latestRoom = Number.POSITIVE_INFINITY;
     room -= next.tokens;
     isWhole = room >= 0 || repeated.length === 0;
     if (!isWhole) break;
@@ -238,10 +265,11 @@ export function repeatConversation(
   }
   if (summary) {
     const earlier = { role: 'user', content: `What we have talked about before:\n\n${summary}` } as const;
-    return { messages: [earlier, ...repeated], isWhole };
+    return { messages: [earlier, ...repeated], isWhole, latestRoom };
   }
   // Some services refuse a conversation that begins with an answer.
-  return { messages: repeated.slice(repeated.findIndex(({ role }) => role === 'user')), isWhole };
+  const start = repeated.findIndex(({ role }) => role === 'user');
+  return { messages: repeated.slice(start), isWhole, latestRoom };
 }
 
 /** Whether a conversation has more tokens, with all of its files. Reads no more of it than it takes to know. */

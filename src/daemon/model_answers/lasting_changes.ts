@@ -38,6 +38,11 @@ export const perhapsUnwanted: Wording = {
   en: 'Replaces words in the agent’s profile, which holds for all its later conversations, with others that you haven’t said. Small models sometimes do so by mistake.',
 };
 
+const deniedBefore: Wording = {
+  zh: '用户刚才拒绝了这样的修改，档案保持不变。请直接回答用户。',
+  en: 'The user has just said no to such a change, so the profile stays as it is. Answer the user.',
+};
+
 /** The words of a text, and each Chinese sign as one; a text without any is a word itself. */
 const wordsOf = (text: string): readonly string[] =>
   foldText(text)
@@ -46,21 +51,29 @@ const wordsOf = (text: string): readonly string[] =>
 
 /**
  * Whether an agent's profile would lose words for others that the user hasn't said to it: small models call whatever they
- * are offered, also at a greeting. Only while he is there, as nobody else could agree.
+ * are offered, also at a greeting. Only while he is there, as nobody else could agree, and not again once he has said no.
  */
 export function isPerhapsUnwanted(daemon: AnswerParts, turn: Turn, input: JsonRecord): boolean {
-  const { session, model, isUnattended } = turn;
-  if (isUnattended || !daemon.services.isNearby(model)) return false;
+  const { session, model, isUnattended, isJob } = turn;
+  if (isUnattended || isJob || !daemon.services.isNearby(model)) return false;
   const asked = daemon.sessions.history(session).messages.filter(({ role }) => role === 'user');
   if (isReflection(asked.at(-1)?.content ?? '')) return false;
   const own = asked.filter(({ source = 'user' }) => source === 'user');
   const said = own.flatMap(({ content }) => wordsOf(content));
   const agent = daemon.agents.require(session.projectId);
-  return PROFILE_TEXTS.some((member) => {
+  const isUnwanted = PROFILE_TEXTS.some((member) => {
     const [before, after] = [textOf(agent, member), textOf(input, member)];
     if (before === '' || after === '') return false;
     const [old, next] = [wordsOf(before), wordsOf(after)];
     const known = new Set([...old, ...said]);
     return old.some((word) => !next.includes(word)) && next.some((word) => !known.has(word));
   });
+  const isDenied = turn.parts.some(
+    (part) =>
+      part.type === 'tool' &&
+      part.approval?.decision === 'denied' &&
+      Object.values(perhapsUnwanted).includes(part.approval.reason),
+  );
+  if (isUnwanted && isDenied) throw new Refusal('permission_denied', deniedBefore);
+  return isUnwanted;
 }

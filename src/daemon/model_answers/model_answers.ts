@@ -234,15 +234,17 @@ export class ModelAnswers {
   }
 
   /** The conversation as far back as there is room for it, beside what this answer has come to. */
-  private repeatEarlier(): void {
-    const { attachments } = this.daemon;
-    const { session } = this.turn;
+  private repeatEarlier(isShortened = false): void {
+    const { attachments, services } = this.daemon;
+    const { session, model } = this.turn;
     // A very small model has rules of half its length.
     const room = Math.max(this.room - this.prefix.tokens, this.room * LEAST_SHARE);
     this.steps = fitSteps(this.steps, room / 2);
     const left = room - countTokens(this.steps);
-    this.messageRoom = left;
-    const { messages, isWhole } = repeatConversation(attachments, session.sessionId, this.recall(), left);
+    const isExact = !isShortened && services.toldWindow(model) !== undefined;
+    const repeated = repeatConversation(attachments, session.sessionId, this.recall(), left, isExact);
+    const { messages, isWhole } = repeated;
+    this.messageRoom = repeated.latestRoom;
     if (!isWhole) this.noteLeftOut();
     this.earlier = this.prefix.functions.length > 0 ? messages : withoutCalls(messages);
   }
@@ -258,7 +260,7 @@ export class ModelAnswers {
 
   private shorten(mostTokens: number) {
     this.takeRoom(mostTokens);
-    this.repeatEarlier();
+    this.repeatEarlier(true);
     return this.prompt;
   }
 

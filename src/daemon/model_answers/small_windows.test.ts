@@ -107,8 +107,10 @@ test('a model nearby is asked for its room before a long file, a long paste or l
   const folder = join(daemon.dataDir, 'agents', 'agt_room');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'notes.txt'), 'Some words to read. '.repeat(1500));
+  writeFileSync(join(folder, 'short.txt'), `${'Some words to read. '.repeat(400)}The end of it.`);
   for (const [name, text, expected] of [
     ['Read', 'What stands in @notes.txt', 'the model was given only its beginning'],
+    ['Fits', 'What stands in @short.txt', 'turn_completed'],
     ['Paste', `Why?\n${'An error came up. '.repeat(1500)}`, 'The message itself is too long for the model'],
     ['Rules', `Why?\n${`${'='.repeat(70)}\n`.repeat(60)}`, 'turn_completed'],
     ['Calls', 'Remember it', 'turn_completed'],
@@ -121,6 +123,7 @@ test('a model nearby is asked for its room before a long file, a long paste or l
     expect([...failures, end?.error ?? end?.eventType].join()).toContain(expected);
   }
   expect(notes).toBe(8);
+  expect(JSON.stringify(service.requests.map(({ body }) => body.messages))).toContain('The end of it.');
   const sizes = service.requests.map(({ body }) => JSON.stringify([body.messages, body.tools]).length);
   expect(Math.max(...sizes)).toBeLessThan(MOST_CHARACTERS);
 

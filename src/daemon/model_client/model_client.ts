@@ -196,7 +196,10 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   const calls: FunctionCall[] = [];
   const thoughts = new ThoughtFinder(request.opening);
   const isSmall = isNearby(address.baseUrl, protocol);
-  const written = new WrittenCalls(isSmall ? request.functions.map(({ name }) => name) : []);
+  const written = new WrittenCalls(
+    isSmall ? request.functions.map(({ name }) => name) : [],
+    request.messages,
+  );
   const repetition = isSmall ? new Repetition() : null;
   let details: JSONObject[] = [];
   let tokens: ServiceTokens | null = null;

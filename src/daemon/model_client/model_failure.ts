@@ -229,7 +229,8 @@ export function mayHelp(attempt: keyof typeof attempts, failure: ServiceFailure)
   const causes: readonly FailureCause[] = attempts[attempt];
   if (causes.includes(causeOf(failure))) return true;
   if (failure.kind !== 'failed') return false;
-  if (attempt === 'again') return isOwnError(failure);
+  // The model may write it better at once.
+  if (attempt === 'again') return isOwnError(failure) && !QUOTED_CALL.test(failure.detail);
   // Nobody knows whether a service that has hung up was down, or what one has forbidden.
   if (attempt === 'words') return failure.hasHungUp === true;
   return attempt === 'account' && failure.status === 403 && !isFiltered(failure);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { isRecord, parseRecord } from '../../shared/api/json_record';
 import type { FunctionCall } from './model_request';
+import { isInCircles, isQuoted } from './quoted_calls';
 
 /** What stands around calls: blanks, the marks of a block of code, and tags. */
 const AROUND = /^(?:\s+|```\w*(?=\s|$)|<\/?tool_call>)+/;
@@ -18,9 +19,15 @@ export class WrittenCalls {
   private readonly calls: FunctionCall[] = [];
   private endOfCalls = 0;
 
-  /** `names` are those of the functions that were offered. */
-  constructor(private readonly names: readonly string[]) {
-    this.held = names.length > 0 ? '' : null;
+  private readonly names: readonly string[];
+
+  /** `offered` are the names of functions, and `messages` what the model answers to. */
+  constructor(
+    offered: readonly string[],
+    private readonly messages: readonly ModelMessage[],
+  ) {
+    this.names = offered.filter((name) => !isQuoted(name, messages));
+    this.held = this.names.length > 0 ? '' : null;
   }
 
   /** What can be passed on by now; null as long as that may be a call. */
@@ -38,7 +45,7 @@ export class WrittenCalls {
   end(hasOthers: boolean): { calls: readonly FunctionCall[]; text: string } {
     const { held, calls } = this;
     const isText = held === null || withoutAround(held.slice(this.endOfCalls)) !== '';
-    return isText || hasOthers || calls.length === 0
+    return isText || hasOthers || calls.length === 0 || isInCircles(calls, this.messages)
       ? { calls: [], text: this.release() }
       : { calls, text: '' };
   }

@@ -6,6 +6,8 @@ import { anyKeyOf, type StoredProvider } from './provider_store';
 import { addressesOf } from './service_addresses';
 
 const TIME_LIMIT_MS = 2000;
+/** A laptop that is busy takes some seconds, and a long text without that answer would lose its beginning. */
+const WANTED_LIMIT_MS = 15_000;
 const LOADING_LIMIT_MS = 5 * 60_000;
 
 const findModel = (list: unknown, modelId: string): JsonRecord | undefined =>
@@ -42,7 +44,8 @@ export async function askWindow(
   }
 
   const { origin } = new URL(address);
-  const readRunning = async () => parseRecord((await ask(`${origin}/api/ps`)) ?? '');
+  const limit = isWanted ? WANTED_LIMIT_MS : TIME_LIMIT_MS;
+  const readRunning = async () => parseRecord((await ask(`${origin}/api/ps`, { limit })) ?? '');
   const running = await readRunning();
   if (running && Array.isArray(running.models)) {
     const loaded = findModel(running.models, modelId);

@@ -83,6 +83,7 @@ export class QueueService {
       createdAtUnixMs: Date.now(),
       ...(item.origin && { origin: item.origin }),
       ...(item.isUnattended && { isUnattended: true }),
+      ...(item.isJob && { isJob: true }),
     };
   }
 
@@ -259,6 +260,7 @@ export class QueueService {
       ...joinMessages(messages),
       origin: items.find(({ origin }) => origin)?.origin,
       isUnattended: items.every(({ origin, isUnattended }) => origin ?? isUnattended),
+      isJob: items.every(({ isJob }) => isJob),
     };
     const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');

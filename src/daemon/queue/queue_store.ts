@@ -23,6 +23,7 @@ export interface QueueItem {
   readonly createdAtUnixMs: number;
   readonly origin?: MessageOrigin;
   readonly isUnattended?: boolean;
+  readonly isJob?: boolean;
 }
 
 export interface Queue {

@@ -216,7 +216,7 @@ export class ScheduleService {
     const lead = requireLead(team);
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
-    const message = { text: schedule.promptTemplate, attachmentIds: [], origin, isUnattended };
+    const message = { text: schedule.promptTemplate, attachmentIds: [], origin, isUnattended, isJob: true };
     try {
       const target = modelTargetOf(this.daemon.providers, this.daemon.agents.require(lead.agentId));
       return startTurnInAnyCase(this.daemon, session, message, target);

@@ -153,6 +153,22 @@ test('tells in a job’s conversation why a run could not begin, and with each r
   }
 });
 
+test('a job that the user starts by hand waits for no answer about the profiles that a small model changes', async () => {
+  const agent = { id: 'ben', name: 'Ben', model: 'Local/steady' };
+  await client.callRoute('/api/agents/save', { agent: { ...agent, signature: 'At your service.' } });
+  const promptTemplate = order('Ben', 'agent_profile_update', { signature: 'Look twice.' });
+  const job = { teamId: team.id, name: 'Watch', scheduleExpr: '0 9 1 1 *', timezone: 'UTC', promptTemplate };
+  const { schedule } = await post('schedules/upsert', job);
+  const { id: scheduleId } = recordOf(schedule);
+  await post('schedules/trigger', { teamId: team.id, scheduleId });
+  const signature = async () =>
+    listOf((await client.getRoute('/api/agents/list')).agents)
+      .map(recordOf)
+      .find(({ id }) => id === 'ben')?.signature;
+  await expect.poll(signature, PATIENCE).toBe('Look twice.');
+  await post('schedules/remove', { teamId: team.id, scheduleId });
+});
+
 test('has members write side by side what the user allows, and the lead sum it up', async () => {
   writeFileSync(join(folder, 'cleo.md'), 'Old');
   await tell(

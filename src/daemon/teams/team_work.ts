@@ -83,7 +83,8 @@ export class TeamWork {
       const isThere = () => !!this.daemon.teams.find(team.id)?.members.some(({ id }) => id === member.id);
       const { turn } = chats.latestTurn(session) ?? {};
       const isOwn = !this.hasHeardOthers(session);
-      const message = { text, attachmentIds: [], senderId, isUnattended: turn?.isUnattended, isOwn };
+      const { isUnattended, isJob } = turn ?? {};
+      const message = { text, attachmentIds: [], senderId, isUnattended, isJob, isOwn };
       const answer = await this.work(conversation, member, message, signal, isThere);
       if (!this.hasHeardOthers(conversation)) turn?.ownAnswers.add(answer);
       return answer;

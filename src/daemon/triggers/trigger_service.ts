@@ -117,7 +117,7 @@ export class TriggerService {
         zh: '上一次的提示还没有处理完。',
         en: 'Its last prompt is still being worked on.',
       });
-    const message = { text: trigger.prompt, attachmentIds: [], isUnattended: isTimed };
+    const message = { text: trigger.prompt, attachmentIds: [], isUnattended: isTimed, isJob: true };
     if (!chats.isBusy(session)) startTurn(this.daemon, session, message, model);
     else if (queues.state(session).items.length < MOST_WAITING) queues.enqueue(session, message);
     else
