@@ -3,6 +3,7 @@ import { writeClipboardText } from '../../data/clipboard_operations';
 import { parseAgentMailBlocks } from '../../messages/agent_mail';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { copyContent } from '../../rich_content/copying/copied_content';
+import { withInnerLinesInText } from '../../rich_content/copying/copied_formulas';
 import { readAsText } from '../../rich_content/copying/copied_text';
 import { selectedPart } from '../../rich_content/copying/selected_part';
 import { copyTextOf } from '../messages/message_items';
@@ -10,7 +11,8 @@ import type { ChatVirtualizer } from './chat_virtualizer';
 
 function textOf({ parts }: ChatMessage): string {
   const mails = parseAgentMailBlocks(parts);
-  return mails.length > 0 ? mails.map(({ cleanBody }) => cleanBody).join('\n\n') : copyTextOf(parts);
+  const text = mails.length > 0 ? mails.map(({ cleanBody }) => cleanBody).join('\n\n') : copyTextOf(parts);
+  return withInnerLinesInText(text);
 }
 
 const joinTexts = (texts: readonly string[]) => texts.flatMap((text) => text.trimEnd() || []).join('\n\n');

@@ -101,6 +101,20 @@ it.each([
     '<a href="https://doi.org/10.1016/S0140-6736">10.1016</a>',
   ],
   [
+    'the rest of an address that is selected from its middle on',
+    'See https://www.a.test/b/c/d?e=1 now',
+    ['test/b', 'now'],
+    'test/b/c/d?e=1 now',
+    '<a href="https://www.a.test/b/c/d?e=1">test/b/c/d?e=1</a> now',
+  ],
+  [
+    'the rest of the last word of an address, of which the page shows the beginning',
+    '<https://a.test/b/c/%C3%9Cbersicht-2027>',
+    ['sich', '…'],
+    'sicht-2027',
+    '<a href="https://a.test/b/c/%C3%9Cbersicht-2027">sicht-2027</a>',
+  ],
+  [
     'the reading of a word behind it',
     'また<ruby>食<rt>た</rt></ruby>べる',
     ['また', 'べる'],
@@ -136,6 +150,7 @@ it('copies what lies in the conversation of a selection that ends below it', () 
 
 it('copies a long paragraph as one, and all of it before the page has drawn it', async () => {
   const log = Array.from({ length: 300 }, (_, index) => `did ${index}`).join('\n');
+  const formula = (name: string) => `\n\n\`$$\`\n\n$$\\begin{${name}}a\\end{${name}}$$`;
   const copyAll = () => {
     getSelection()?.selectAllChildren(document.querySelector('.markdown') as Element);
     const clipboardData = new DataTransfer();
@@ -148,6 +163,9 @@ it('copies a long paragraph as one, and all of it before the page has drawn it',
   root.render(<Markdown key="log" text={log} isTyped />);
   await vi.waitFor(() => expect(document.querySelector('[data-undrawn]')).not.toBeNull());
   expect(copyAll().replaceAll('\n\n', '\n')).toBe(log);
+  root.render(<Markdown key="formula" text={log + formula('align') + log} />);
+  await vi.waitFor(() => expect(document.querySelector('[data-undrawn*="{align}"]')).not.toBeNull());
+  expect(copyAll()).toContain(formula('aligned'));
   vi.unstubAllGlobals();
   root.render(<Markdown key="again" text={log} isTyped />);
   await vi.waitFor(() => expect(document.querySelector('[data-undrawn]')).toBeNull());

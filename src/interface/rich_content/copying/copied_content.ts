@@ -1,3 +1,5 @@
+import { restOfAddress } from '../links/link_target';
+import { withInnerLines, withInnerLinesInText } from './copied_formulas';
 import { portableSource } from './copied_pictures';
 
 /** Tags that mean the same in any program. */
@@ -30,22 +32,6 @@ const elementOf = (node: Node): Element | null => (node instanceof Element ? nod
 /** One by one: a long text has more of them than a call can take. */
 function appendAll(parent: Element, nodes: Iterable<Node>): void {
   for (const node of nodes) parent.append(node);
-}
-
-const NUMBERED_LINES = /(\\(?:begin|end)\{)(align|alignat|equation|gather)\*?(?=\})/g;
-
-/** The same formula with the names that LaTeX, too, takes between dollar signs. */
-function withInnerLines(formula: string): string {
-  const inner = formula.replace(
-    NUMBERED_LINES,
-    (_, mark: string, name: string) =>
-      mark + (name.startsWith('align') ? name.replace('align', 'aligned') : 'gathered'),
-  );
-  if (inner === formula) return formula;
-  return inner.replace(
-    /\\tag(\*?)\{([^{}]*)\}/g,
-    (_, star: string, label: string) => `\\quad\\text{${star ? label : `(${label})`}}`,
-  );
 }
 
 /** A formula is letters over letters: part of it means nothing. */
@@ -89,6 +75,16 @@ export function copyContent(selected: Range): HTMLElement {
     ]);
   }
 
+  /** The page shows a few words of an address: whoever selects these up to their end means all that follows. */
+  function writtenAddress(link: Element, selected: string): string {
+    const address = link.getAttribute('href') ?? '';
+    const label = link.textContent;
+    if (selected === label) return address;
+    const isPart = link.contains(range.endContainer) && address.includes(selected);
+    if (isPart || !label.endsWith(selected)) return selected;
+    return restOfAddress(address, label, label.length - selected.length);
+  }
+
   function copyPicture(image: HTMLImageElement): Node[] {
     const source = portableSource(image);
     if (!source) return [target.createTextNode(image.alt)];
@@ -125,7 +121,7 @@ export function copyContent(selected: Range): HTMLElement {
     const undrawn = element.getAttribute('data-undrawn');
     if (undrawn !== null) {
       const lines = target.createElement('pre');
-      lines.textContent = undrawn;
+      lines.textContent = withInnerLinesInText(undrawn);
       return [lines];
     }
     const { display, userSelect } = getComputedStyle(element);
@@ -140,9 +136,8 @@ export function copyContent(selected: Range): HTMLElement {
       const link = target.createElement('a');
       link.href = element.href;
       appendAll(link, content);
-      const isWhole = link.textContent === element.textContent;
-      if (isWhole && element.hasAttribute('data-short-address'))
-        link.textContent = element.getAttribute('href');
+      if (element.hasAttribute('data-short-address'))
+        link.textContent = writtenAddress(element, link.textContent);
       return [link];
     }
     // An element that stands in a row counts as a block, too.

@@ -70,6 +70,19 @@ function describeAddress(href: string, host: string): string {
   return [host, ...(segments.length > 1 ? [decodePercent(first)] : []), ...(last ? [last] : [])].join('/');
 }
 
+/** What a web address goes on with from a place in these few words; all of it where that can't be told. */
+export function restOfAddress(href: string, words: string, start: number): string {
+  const lastPart = words.lastIndexOf('/') + 1;
+  for (const address of [href, decodePercent(href)]) {
+    const path = address.replace(/[?#].*/s, '');
+    const isInLast = start >= lastPart;
+    const part = isInLast ? words.slice(lastPart).replace(/…$/, '') : words.slice(0, lastPart);
+    const place = isInLast ? path.lastIndexOf(part) : path.indexOf(part, path.indexOf('/'));
+    if (place >= 0) return address.slice(place + start - (isInLast ? lastPart : 0));
+  }
+  return href;
+}
+
 /** The target of a message's link, judged by its address alone. */
 export function describeLinkTarget({
   href,

@@ -209,7 +209,10 @@ test.each([
   ['Run:\n\n```python\nprint(1)\n```\n', /`|py/],
   ['Sizes:\n\n| a | b |\n| --- | --: |\n| 1 | 2 |\n\nend', /[|-]/],
   ['- [x] done\n- [ ] to do\n\nSee [the docs](a.md), <b>now</b>[^1]', /[[\]<>^]/],
-  ['<ruby>食<rp>(</rp><rt>た</rt><rp>)</rp></ruby>べる\n\n- **<ruby>漢<rt>かん</rt></ruby>**', /[<>]/],
+  [
+    '<ruby>食<rp>(</rp><rt>た</rt><rp>)</rp></ruby>べる\n\n- **<ruby lang="ja">漢<rt>かん</rt></ruby>**',
+    /[<>]/,
+  ],
   ['the $n$th and le $k$ième terme', /\$/],
 ])('shows no mark of %j while it is written', (text, marks) => {
   const streamed = new MarkdownDocument();

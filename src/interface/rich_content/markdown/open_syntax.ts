@@ -7,8 +7,9 @@ const BARE_MARK =
   /(^|\n)[ \t]*(?:[-=+*_]+|[-*+][ \t]+\[[ x]?\]?|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
 /** The first line of a code block or a card, until it is whole. */
 const OPEN_FENCE = /(^|\n)[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(?:`{3,}[^`\n]*|~{3,}[^\n]*|:{1,3}[a-z]*)$/;
-/** Of an element or a footnote. */
-const OPEN_TAG = /(?:<\/?(?:[a-z][a-z\d-]*)?|(?<!\\)\[(?:\^[^\]\n]*)?)$/i;
+/** Of an element or a footnote. The one around a word with its reading mostly names a language. */
+const OPEN_TAG =
+  /(?:<\/?(?:[a-z][a-z\d-]*)?|<ruby(?:\s+[a-z-]+="[^"\n]*")*(?:\s+(?:[a-z-]+(?:=(?:"[^"\n]*)?)?)?)?|(?<!\\)\[(?:\^[^\]\n]*)?)$/i;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
 /** Numbers in brackets are sources and places of a list. */
 const OPEN_LINK = /(?<![\w\\])\[((?!\^|\d+\]?$)[^[\]\n]+)(?:\](?:\([^)\n]*)?)?$/;

@@ -4,7 +4,7 @@ import { createLineKeeper } from './typed_lines';
 /** A fence up to its end or, while it is still open, the end of the text; or code within a line. */
 export const CODE =
   /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[^\n]*(?:\n(?![ \t>]*\1)[^\n]*)*(?:\n[^\n]*|$)|`+[^`\n]+`+/gm;
-const CODE_OR_FORMULA = new RegExp(`${CODE.source}|(?<formula>${DISPLAYED.source})`, 'gm');
+export const CODE_OR_FORMULA = new RegExp(`${CODE.source}|(?<formula>${DISPLAYED.source})`, 'gm');
 
 const SKILL_TAG =
   /(?<=^|[\s([<])#(@[\w.-]+:[\w-]+|[a-z][a-z0-9-]*_[a-z0-9_-]+)(?=$|[\s.,!?;:)\]>，。！？；：])/gm;
