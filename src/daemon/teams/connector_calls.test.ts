@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { request as startRequest } from 'node:http';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -34,6 +35,14 @@ test('takes calls at the address of a connector, for that one only, and there ag
   const headers = { 'content-type': 'application/x-www-form-urlencoded' };
   const send = async (address: string, body: string) =>
     (await fetch(address, { method: 'POST', body, headers })).status;
+  /** Whoever is still sending when the answer comes may be cut off before reading it. */
+  const announce = async (address: string, size: number) => {
+    const request = startRequest(address, { method: 'POST', headers: { 'content-length': size } });
+    request.flushHeaders();
+    const [response] = await once(request, 'response');
+    request.destroy();
+    return response.statusCode;
+  };
   const heardBy = async ({ id }: typeof quiet) => {
     const { events } = await client.getRoute(
       `/api/v1/teams/connectors/events?teamId=${teamId}&connectorId=${id}`,
@@ -51,7 +60,7 @@ test('takes calls at the address of a connector, for that one only, and there ag
     await send(address, 'a=1&b=c+d'),
     await send(crossed, '{}'),
     await send(`${origin}/api/v1/teams/connectors`, '{}'),
-    await send(address, 'x'.repeat(1024 * 1024 + 1)),
+    await announce(address, 1024 * 1024 + 1),
   ]).toEqual([200, 200, 200, 404, 404, 413]);
   const heard = [{ a: '1', b: 'c d' }, 'no JSON, a=b', { text: 'Hi' }];
   expect(await heardBy(quiet)).toEqual(heard);
