@@ -22,6 +22,18 @@ test.each([
     },
   ],
   ['', FORM, { status: 'failed', job: ['77', '78'] }],
+  [
+    [
+      'A text before the form',
+      '--X',
+      "Content-Disposition: form-data; name=photo; filename*=utf-8''M%C3%BCller.jpg",
+      '',
+      '\0',
+      '--X--',
+    ].join('\r\n'),
+    'multipart/form-data; boundary=X',
+    { photo: { file: 'Müller.jpg' } },
+  ],
 ])('reads %s', async (body, type, payload) => {
   expect(await readPayload(Buffer.from(body), type, 'status=failed&job=77&job=78')).toEqual(payload);
 });
@@ -42,4 +54,14 @@ test('reads the fields of a form with files, texts among them, and the names of 
   });
   // One that is cut off arrives as it is.
   expect(await readPayload(body.subarray(0, 150), type)).toBe(body.toString('utf8', 0, 150));
+});
+
+test.each([
+  [Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 0x10]), { file: 'image/jpeg', size: 6 }],
+  [Buffer.from('\ufeffMüller', 'utf16le'), '\ufeffMüller'],
+  // A text with a damage, or an end mark, is still one.
+  [Buffer.from('Müller 1').subarray(0, 2), 'M\ufffd'],
+  [Buffer.from('Müller\0'), 'Müller\0'],
+])('tells only of the type and size of a body that is no text: %o', async (body, payload) => {
+  expect(await readPayload(body, 'image/jpeg')).toEqual(payload);
 });
