@@ -42,7 +42,7 @@ import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
 import { findReceiver, keepCutOffEvents, readLeftEvents } from '../teams/connector_calls';
 import { ConnectorStore } from '../teams/connector_store';
-import { KnowledgeStore } from '../teams/knowledge_store';
+import { KnowledgeStore, type MemberNames } from '../teams/knowledge_store';
 import { removeTeam } from '../teams/remove_team';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
@@ -118,14 +118,16 @@ export class Daemon {
         this.projectEvents.addOfTeam(team, 'team.member.updated');
       }
       const team = this.teams.findOfAgent(agent.id, agent.spaceId);
-      if (team && !this.namesIn(team).includes(from)) this.renameRole(team, from, agent.name ?? '');
+      if (team) this.renameRole(team, 'name', from, agent.name ?? '');
     });
     for (const part of [this.settings, this.agents]) {
       followUp(() => part.renameProvider(EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER));
     }
-    this.teams = new TeamStore(folder, (team, from, to) => this.renameRole(team, from, to));
+    this.teams = new TeamStore(folder, (team, from, to) => this.renameRole(team, 'title', from, to));
     this.connectors = new ConnectorStore(folder);
-    this.knowledge = new KnowledgeStore(folder);
+    this.knowledge = new KnowledgeStore(folder, (teamId) =>
+      (this.teams.find(teamId)?.members ?? []).map((member) => this.teamWork.namesOf(member)),
+    );
     this.extensions = new ExtensionStore(folder);
     this.extensionRows = new ExtensionRows(folder);
     this.providers = new ProviderStore(
@@ -183,6 +185,7 @@ export class Daemon {
   /** Does work that an earlier version or a crash has left, and that nobody waits for. */
   async settle(): Promise<void> {
     void this.awaitedModels.find();
+    followUp(() => this.knowledge.keepRoles());
     followUp(() => this.usage.dropImpossibleCounts());
     followUp(() => this.usage.sumUpOlder());
     for (const team of this.teams.listDeleted()) await removeTeam(this, team).catch(console.error);
@@ -192,13 +195,8 @@ export class Daemon {
     await removeClearedWords(this);
   }
 
-  private namesIn({ members }: StoredTeam): string[] {
-    return members.flatMap((member) => this.teamWork.namesOf(member));
-  }
-
-  private renameRole(team: StoredTeam, from: string, to: string): void {
-    if (from.trim() === '' || to.trim() === '') return;
-    if (this.knowledge.renameRole(team.id, from, to, this.namesIn(team)))
+  private renameRole(team: StoredTeam, by: keyof MemberNames, from: string, to: string): void {
+    if (this.knowledge.renameRole(team.id, by, from, to))
       this.projectEvents.addOfTeam(team, 'team.knowledge.updated');
   }
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { TeamKnowledgeDoc, TeamKnowledgeVersion } from '../../shared/api/team_knowledge_records';
 import { notFound, Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
@@ -19,28 +20,61 @@ export interface KnowledgeText extends VersionText {
   tags: string[];
 }
 
+/** How a member is called: by the post, and by who holds it. */
+export interface MemberNames {
+  title: string;
+  name: string;
+}
+
+/** A part of the field that says whom a document is for. */
+interface Role {
+  text: string;
+  /** Whether a post or a member is meant, for good; missing as long as nobody is called so, and for commas. */
+  by?: keyof MemberNames;
+}
+
 type StoredDocument = TeamKnowledgeDoc &
   KnowledgeText & {
     teamId: string;
+    roles?: Role[];
     currentVersion: number;
     versions: (TeamKnowledgeVersion & VersionText)[];
   };
 
+/** A name means a post; only where no post is called so, a member. */
+const KINDS = ['title', 'name'] as const;
+const SEPARATOR = /([,，、;；]\s*)/;
+
 type Origin = Pick<TeamKnowledgeVersion, 'changeSummary' | 'rolledBackFromVersion'> & { origin: string };
 
 /** Documents name a post as people write it. */
-export const isSameRole = (left: string, right: string): boolean =>
+const isSameRole = (left: string, right: string): boolean =>
   left.trim().toLowerCase() === right.trim().toLowerCase();
 
+const textOfRoles = (roles: readonly Role[]): string => roles.map(({ text }) => text).join('');
+
 /** Whom a document is for: one of the group's names, or several, with the commas between them. */
-export const rolesIn = (scope: string, names: readonly string[]): string[] =>
-  names.some((name) => isSameRole(name, scope)) ? [scope] : scope.split(/([,，、;；]\s*)/);
+function findRoles({ roleScope, roles = [] }: StoredDocument, members: readonly MemberNames[]): Role[] {
+  if (roleScope === null) return [];
+  const find = (text: string): Role => {
+    const by = KINDS.find((kind) => members.some((member) => isSameRole(member[kind], text)));
+    return by && text.trim() !== '' ? { text, by } : { text };
+  };
+  // Whoever is meant stays so, whatever others are called later.
+  if (roles.some(({ by }) => by) && textOfRoles(roles) === roleScope)
+    return roles.map((role) => (role.by ? role : find(role.text)));
+  const whole = find(roleScope);
+  return whole.by ? [whole] : roleScope.split(SEPARATOR).map(find);
+}
 
 /** Documents of the project groups; a change adds a version and none is ever lost. */
 export class KnowledgeStore {
   private readonly documents: JsonList<StoredDocument>;
 
-  constructor(folder: string) {
+  constructor(
+    folder: string,
+    private readonly membersOf: (teamId: string) => readonly MemberNames[],
+  ) {
     this.documents = new JsonList(join(folder, 'team_knowledge.json'), {
       noun: { zh: '知识文档', en: 'Knowledge document' },
       idOf: ({ docId }) => docId,
@@ -49,6 +83,17 @@ export class KnowledgeStore {
 
   list(teamId: string): TeamKnowledgeDoc[] {
     return this.documents.items.filter((document) => document.teamId === teamId).map(withoutVersions);
+  }
+
+  /** Those for all, and those for one member. */
+  listFor(teamId: string, member: MemberNames): TeamKnowledgeDoc[] {
+    const members = this.membersOf(teamId);
+    const isFor = (document: StoredDocument) =>
+      !document.roleScope ||
+      findRoles(document, members).some(({ text, by }) => by && isSameRole(member[by], text));
+    return this.documents.items
+      .filter((document) => document.teamId === teamId && isFor(document))
+      .map(withoutVersions);
   }
 
   require(teamId: string, docId: string): StoredDocument {
@@ -94,16 +139,33 @@ export class KnowledgeStore {
     return this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
   }
 
-  /** Has the documents for a post stay with it; answers whether there are any. `names` are all that the group has. */
-  renameRole(teamId: string, from: string, to: string, names: readonly string[]): boolean {
+  /**
+   * Has the documents for a post or a member stay with it; answers whether there are any. Where somebody else has the
+   * old name or the new one, they stay for the old one.
+   */
+  renameRole(teamId: string, by: keyof MemberNames, from: string, to: string): boolean {
+    const members = this.membersOf(teamId);
+    const called = members.filter((member) => [from, to].some((text) => isSameRole(member[by], text)));
+    if (to.trim() === '' || called.length !== 1) return false;
+    const before = [...members, { title: '', name: '', [by]: from }];
+    const isRenamed = (role: Role) => role.by === by && isSameRole(role.text, from);
     const renamed = this.documents.items.flatMap((document) => {
-      if (document.teamId !== teamId || document.roleScope === null) return [];
-      const roles = rolesIn(document.roleScope, names);
-      const roleScope = roles.map((role) => (isSameRole(role, from) ? to : role)).join('');
-      return roleScope === document.roleScope ? [] : { ...document, roleScope };
+      const roles = document.teamId === teamId ? findRoles(document, before) : [];
+      if (!roles.some(isRenamed)) return [];
+      const latest = roles.map((role) => (isRenamed(role) ? { ...role, text: to } : role));
+      return { ...document, roles: latest, roleScope: textOfRoles(latest), updatedAtMs: Date.now() };
     });
-    for (const document of renamed) this.documents.put({ ...document, updatedAtMs: Date.now() });
+    this.documents.putAll(renamed);
     return renamed.length > 0;
+  }
+
+  /** Keeps whom the documents mean that were written before somebody was called so. */
+  keepRoles(): void {
+    const found = this.documents.items.flatMap((document) => {
+      const roles = findRoles(document, this.membersOf(document.teamId));
+      return isDeepStrictEqual(roles, document.roles ?? []) ? [] : { ...document, roles };
+    });
+    this.documents.putAll(found);
   }
 
   remove(document: StoredDocument): void {
@@ -121,6 +183,7 @@ export class KnowledgeStore {
     return withoutVersions(
       this.documents.put({
         ...document,
+        roles: findRoles(document, this.membersOf(document.teamId)),
         currentVersion: version,
         updatedAtMs: createdAtMs,
         lastOrigin: origin.origin,
@@ -134,6 +197,10 @@ function versionText({ kind, loadMode, title, triggerSummary, contentMd }: Versi
   return { kind, loadMode, title, triggerSummary, contentMd };
 }
 
-function withoutVersions({ versions: _versions, ...document }: StoredDocument): TeamKnowledgeDoc {
+function withoutVersions({
+  versions: _versions,
+  roles: _roles,
+  ...document
+}: StoredDocument): TeamKnowledgeDoc {
   return document;
 }

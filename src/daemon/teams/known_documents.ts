@@ -1,5 +1,5 @@
 import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
-import { isSameRole, type KnowledgeStore, rolesIn } from './knowledge_store';
+import type { KnowledgeStore } from './knowledge_store';
 import type { TeamPost, TeamWork } from './team_work';
 
 /** The limit that the form names, for all documents together that are always loaded. */
@@ -19,13 +19,9 @@ interface Parts {
 
 /** The documents that are meant for a member of a project group. */
 export function documentsFor({ knowledge, teamWork }: Parts, { team, member }: TeamPost): KnownDocuments {
-  const names = team.members.flatMap((other) => teamWork.namesOf(other));
-  const own = teamWork.namesOf(member);
-  const isFor = (scope: string) =>
-    rolesIn(scope, names).some((role) => own.some((name) => isSameRole(name, role)));
   const documents = knowledge
-    .list(team.id)
-    .filter(({ status, roleScope }) => status === 'active' && (!roleScope || isFor(roleScope)));
+    .listFor(team.id, teamWork.namesOf(member))
+    .filter(({ status }) => status === 'active');
   let room = MOST_LOADED_BYTES;
   const loaded = documents.filter(({ loadMode, contentMd = '' }) => {
     const size = Buffer.byteLength(contentMd);

@@ -20,6 +20,7 @@ import {
 import type { ProjectEvents } from '../projects/project_events';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceStore } from '../spaces/space_store';
+import { followUp } from '../state/follow_up';
 import type { RecordRouteTable } from '../wire/method_table';
 import { type ConnectorParts, passOnEvents, readLeftEvents } from './connector_calls';
 import { type RemovedTeamParts, removeTeam } from './remove_team';
@@ -165,6 +166,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
       title: optionalName(request, 'title') ?? agent.name ?? '',
       description: textOrEmpty(request.description),
     });
+    followUp(() => daemon.knowledge.keepRoles());
     return announced(daemon, team, 'team.member.updated');
   },
 

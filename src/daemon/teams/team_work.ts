@@ -8,6 +8,7 @@ import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import type { MemberNames } from './knowledge_store';
 import { cutAnswer } from './long_text';
 import type { TeamSessions } from './team_sessions';
 import type { StoredMember, StoredTeam, TeamStore } from './team_store';
@@ -48,11 +49,10 @@ export class TeamWork {
       : null;
   }
 
-  /** What a member is called: by the post, and by who holds it. */
-  namesOf({ agentId, title }: StoredMember): string[] {
+  namesOf({ agentId, title }: StoredMember): MemberNames {
     const { agents } = this.daemon;
     const { name = '' } = agents.has(agentId) ? agents.require(agentId) : {};
-    return [title, name].filter((text) => text.trim() !== '');
+    return { title, name };
   }
 
   /** The members whom somebody in the group can give work. */
