@@ -105,6 +105,10 @@ export function runHost(platform: Platform, options: HostOptions): void {
     cleanupAllChatStreams(binding, { reason, emitError });
     cleanupAllAssistantChatStreams(binding, { reason, emitError });
   };
+  const endPageWork = (binding: WindowBinding, reason: string) => {
+    endStreams(binding, reason);
+    voiceBizService.endRecordings(binding.windowId);
+  };
   const ownedDaemon = new OwnedDaemon({
     host: state,
     dataDir,
@@ -220,7 +224,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     isTrustedAppUrl,
     classifyUrlNavigation,
     openExternal: (url) => desktop.openExternal(url),
-    endStreams,
+    endStreams: endPageWork,
   });
   const resolveIconPath = (environment: AppEnvironment) =>
     resolveAppIconPath(environment, process.env, hostFolders);
@@ -241,7 +245,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     rebuildMenu: (locale) => windowAdapter.buildApplicationMenu(locale),
     refreshMenuSpaces: (locale) => spaceMenu.refreshApplicationMenuSpaces(locale),
     endApplication: () => void endApplication(isDaemonAtWork),
-    endStreams,
+    endStreams: endPageWork,
     disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
   });
   const shutdown = new HostShutdown({

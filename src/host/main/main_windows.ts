@@ -250,8 +250,15 @@ export class MainWindows {
       const isHidden = isPrimary && window.canHide;
       if (this.endsAll(window)) this.options.endApplication();
       else if (isHidden && window.keepsPageHidden) hide();
-      else if (isHidden) void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && hide());
-      else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
+      // The user is in no hurry for the end of a page: it stays until it has written down what was dictated.
+      else if (isHidden)
+        void unsavedWork
+          .mayReload([binding], false, Number.POSITIVE_INFINITY)
+          .then((isAllowed) => isAllowed && hide());
+      else
+        void unsavedWork
+          .mayClose([binding], false, [], Number.POSITIVE_INFINITY)
+          .then((isAllowed) => isAllowed && window.destroy());
     });
     window.reloadRequested.subscribe((event, options) => {
       event.preventDefault();

@@ -7,8 +7,10 @@ import '../design/design.css';
 import { activeLocale } from '../texts/active_locale';
 import { ChatComposer } from './chat_composer';
 import type { ChatComposerProps } from './chat_composer_props';
+import { createComposer } from './composer';
 import { createDraftEditor, type DraftEditor } from './draft/draft_editor';
 import { composerDraftText, type Draft, type DraftPart } from './draft/draft_parts';
+import { SendButton } from './toolbar/send_button';
 import { VoiceRecordingPanel } from './voice/voice_controls';
 import { createVoiceInput } from './voice/voice_input';
 
@@ -416,6 +418,17 @@ it.each([120, 400])('has "Done" where the microphone stood, in a composer %i pix
   await userEvent.click(page.getByTestId('voice-input-button'));
   await expect.element(page.getByTestId('voice-recording-panel')).toBeVisible();
   expect(placeOf('voice-done-button')).toEqual(microphone);
+});
+
+it('sends words that are still being written down into an empty field', async () => {
+  const host = { draft: editor, canSend: false, onSubmit: submit };
+  const composer = createComposer(host);
+  root.render(<SendButton host={host} composer={composer} />);
+  await expect.element(page.getByTestId('composer-send-button')).toBeDisabled();
+  composer.voice.state.set('processing');
+  await expect.element(page.getByTestId('composer-send-button')).toBeEnabled();
+  root.render(<SendButton host={{ ...host, isStreaming: true, onStop() {} }} composer={composer} />);
+  await expect.element(page.getByTestId('composer-stop-button')).toBeEnabled();
 });
 
 it('steers while typing and stops with Escape', async () => {

@@ -10,7 +10,7 @@ import type { AddedParts, ChatComposerProps } from './chat_composer_props';
 import { getComposerTexts } from './composer_texts';
 import { createContextActions } from './context/context_actions';
 import { createContextPreview } from './context/context_preview';
-import type { InsertionPoint } from './draft/draft_editor';
+import type { DraftEditor, InsertionPoint } from './draft/draft_editor';
 import { composerDraftText } from './draft/draft_parts';
 import { createComposerMenus } from './menus/composer_menus';
 import { listCommands, type SlashCommand } from './menus/slash_commands';
@@ -56,6 +56,9 @@ export const modelProblemOf = (host: ChatComposerProps) =>
     isConnected: host.isConnected ?? true,
   });
 
+/** A tab may take the composer off the page and bring another one back while a message waits. */
+const filesByDraft = new WeakMap<DraftEditor, ReturnType<typeof createArrivingFiles>>();
+
 /**
  * One composer, for as long as it is on the page. It sends nothing itself: it asks its screen to submit, steer, queue
  * or stop.
@@ -64,9 +67,9 @@ export function createComposer(firstHost: ChatComposerProps) {
   let host = firstHost;
   const inFlightMode = atom<InFlightMode>('steer');
 
-  const files = createArrivingFiles();
-
   const { draft } = firstHost;
+  const files = filesByDraft.get(draft) ?? createArrivingFiles();
+  filesByDraft.set(draft, files);
   const getText = () => composerDraftText(draft.draft.get());
 
   const preview = createContextPreview(() => ({
@@ -174,7 +177,7 @@ export function createComposer(firstHost: ChatComposerProps) {
     host: () => host,
     setHost(next: ChatComposerProps): void {
       host = next;
-      files.update();
+      if (files.show(next.sessionId)) notify.info(getComposerTexts().messageKept);
     },
 
     connect(): () => void {

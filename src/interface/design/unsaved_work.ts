@@ -9,6 +9,8 @@ export interface UnsavedWork {
   hasChanges(): boolean;
   /** While it is being saved, the way to what comes of it takes nothing away. */
   isSaving?(): boolean;
+  /** What is said ends with its window, and its words come into a draft, which is kept. */
+  isDictation?: true;
 }
 
 export interface UnsavedWorkQuestion {

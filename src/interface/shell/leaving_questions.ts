@@ -42,6 +42,7 @@ export function answerLeavingQuestions(surroundings: LeavingQuestionsSurrounding
         answerLeavingQuestion({
           id,
           lost: unsaved.find(),
+          isDictating: unsaved.find(({ isDictation = false }) => isDictation).length > 0,
           unusedMs: isFrameFocused() ? 0 : now - lastUseMs,
           unwrittenMs: lastWritingMs && now - lastWritingMs,
         });

@@ -83,6 +83,8 @@ export interface LeavingAnswer {
   id: number;
   /** The unsaved work in the page itself, by name. */
   lost?: string[];
+  /** Some of it is being said or written down, and comes into a draft when its window is left. */
+  isDictating?: boolean;
   /** Since the user has done anything in the page. */
   unusedMs?: number;
   /** Since he has written there, be it kept or not; absent while he hasn't. */

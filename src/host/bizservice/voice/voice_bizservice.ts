@@ -28,6 +28,8 @@ interface VoiceServiceOptions {
 /** A piece of a recording, checked. */
 export interface AudioChunk {
   recordingId: string;
+  /** Whose page records. */
+  windowId: string;
   audio: Uint8Array | undefined;
   isFinalChunk: boolean;
 }
@@ -36,6 +38,7 @@ type VoiceReport = Omit<VoiceTranscriptionEvent, 'recordingId'>;
 type ReportEvent = (event: VoiceTranscriptionEvent) => void;
 
 interface Recording {
+  windowId: string;
   chunks: Uint8Array[];
   bytes: number;
   cancellation: AbortController;
@@ -79,11 +82,11 @@ export class VoiceBizService {
 
   /** The first chunk begins a recording. With the last one, completes when the text has been reported. */
   async handleAudioChunk(chunk: AudioChunk, report: ReportEvent): Promise<void> {
-    const { recordingId, audio, isFinalChunk } = chunk;
+    const { recordingId, windowId, audio, isFinalChunk } = chunk;
     const tell = (event: VoiceReport) => report({ recordingId, ...event });
     let recording = this.recordings.get(recordingId);
     if (!recording) {
-      recording = { chunks: [], bytes: 0, cancellation: new AbortController() };
+      recording = { windowId, chunks: [], bytes: 0, cancellation: new AbortController() };
       this.recordings.set(recordingId, recording);
       tell({ state: 'listening' });
     }
@@ -124,6 +127,15 @@ export class VoiceBizService {
       errorCode: 'CANCELLED',
       errorMessage: voiceTexts().cancelled,
     });
+  }
+
+  /** The window's page has ended: nobody is left to take the words. */
+  endRecordings(ofWindowId: string): void {
+    for (const [recordingId, { windowId, cancellation }] of this.recordings) {
+      if (windowId !== ofWindowId) continue;
+      this.recordings.delete(recordingId);
+      cancellation.abort();
+    }
   }
 
   /** Ends every recording and download without a word to the windows. */

@@ -85,6 +85,29 @@ it('names the files that would not come to their end', async () => {
   expect(await ending).toBe(false);
 });
 
+it('ends a dictation with its window, which goes when the words are in their draft', async () => {
+  const unsavedWork = new UnsavedWork();
+  const window = new FakeWindow();
+  const binding = createTestBinding({ window });
+  let questionsUntilWords = 2;
+  const asked: unknown[] = [];
+  window.page.send = (channel, value) => {
+    const { id, lost } = (value ?? {}) as LeavingQuestion;
+    asked.push(lost ?? channel);
+    if (!id) return;
+    const isDictating = questionsUntilWords > 0;
+    questionsUntilWords -= 1;
+    const answer = lost ? { mayLeave: false } : { isDictating, lost: isDictating ? ['Voice Input'] : [] };
+    queueMicrotask(() => unsavedWork.takeAnswer({ id, ...answer }));
+  };
+  const [question, end] = ['desktop:leaving-question', 'desktop:window-minimized'];
+  expect(await unsavedWork.mayClose([binding])).toBe(true);
+  expect(asked.splice(0)).toEqual([question, end, question, end, question]);
+  questionsUntilWords = 1;
+  expect(await unsavedWork.mayReload([binding])).toBe(false);
+  expect(asked).toEqual([question, question, ['Voice Input']]);
+});
+
 it('waits only a moment for a page that has no answer', async () => {
   const unsavedWork = new UnsavedWork();
   const { binding } = openWindow(unsavedWork);

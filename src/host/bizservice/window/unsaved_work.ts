@@ -10,11 +10,16 @@ const ANSWER_LIMIT_MS = 1_000;
 /** For one that has something to ask the user, and may still load. */
 const [LOADING_LIMIT_MS, LOADING_PAUSE_MS] = [10_000, 100];
 
+/** A user who quits has the last words written down meanwhile, or is asked about them. */
+const QUITTING_WORDS_MS = 10_000;
+const WORDS_PAUSE_MS = 100;
+
 /** Who hasn't touched a window for so long won't notice that its page begins anew. */
 const AWAY_MS = 5 * 60_000;
 
 interface LostWork {
   names: string[];
+  isDictating?: boolean;
   /** Since the user has done anything there, and since he has written, be it kept or not. */
   unusedMs: number;
   unwrittenMs: number;
@@ -34,10 +39,12 @@ export class UnsavedWork {
 
   /**
    * The windows stay, and with them the tabs of their browsers; only their pages begin anew. With `endsWork`, agents would
-   * be cut off, too.
+   * be cut off, too. What is dictated has so long to come into its draft.
    */
-  async mayReload(bindings: readonly WindowBinding[], endsWork = false): Promise<boolean> {
-    return this.mayLeave(bindings, async (binding) => (await this.findLost(binding)).names, endsWork);
+  async mayReload(bindings: readonly WindowBinding[], endsWork = false, wordsLimitMs = 0): Promise<boolean> {
+    const findNames = async (binding: WindowBinding) =>
+      (await this.endDictation(binding, wordsLimitMs)).names;
+    return this.mayLeave(bindings, findNames, endsWork);
   }
 
   /** Files that are on their way end only with the whole application. */
@@ -45,10 +52,11 @@ export class UnsavedWork {
     bindings: readonly WindowBinding[],
     endsWork = false,
     downloads: readonly string[] = [],
+    wordsLimitMs = QUITTING_WORDS_MS,
   ): Promise<boolean> {
     const findNames = async (binding: WindowBinding) => {
       const pages = binding.inAppBrowser?.listUnsavedPages() ?? [];
-      const [{ names }, addresses] = await Promise.all([this.findLost(binding), pages]);
+      const [{ names }, addresses] = await Promise.all([this.endDictation(binding, wordsLimitMs), pages]);
       return [...names, ...addresses];
     };
     return this.mayLeave(bindings, findNames, endsWork, downloads);
@@ -114,6 +122,17 @@ export class UnsavedWork {
     return answer?.mayLeave !== false;
   }
 
+  /** Answers what would be lost when the words are written down, or the time is up. */
+  private async endDictation(binding: WindowBinding, limitMs: number): Promise<LostWork> {
+    const end = performance.now() + limitMs;
+    for (;;) {
+      const lost = await this.findLost(binding);
+      if (!lost.isDictating || performance.now() >= end) return lost;
+      pushToWindow(binding, pushesBridge.onWindowMinimized, null);
+      await wait(WORDS_PAUSE_MS, undefined, { ref: false });
+    }
+  }
+
   private async findLost(binding: WindowBinding): Promise<LostWork> {
     const { window } = binding;
     // The user was asked when it was hidden.
@@ -122,7 +141,12 @@ export class UnsavedWork {
     const answer = await this.askBriefly(binding);
     if (!answer) return SILENCE;
     const names = Array.isArray(answer.lost) ? answer.lost.filter((name) => typeof name === 'string') : [];
-    return { names, unusedMs: durationOf(answer.unusedMs), unwrittenMs: durationOf(answer.unwrittenMs) };
+    return {
+      names,
+      isDictating: answer.isDictating === true,
+      unusedMs: durationOf(answer.unusedMs),
+      unwrittenMs: durationOf(answer.unwrittenMs),
+    };
   }
 
   /** A window that comes back may load its page anew. Answers whether the page can hear a question. */

@@ -84,7 +84,8 @@ function openVoice(timeoutMs?: number) {
     return request('voice-chunk', { recordingId: '../r', audioPayload, isFinalChunk });
   };
   const events = () => window.page.sent.map(([, event]) => event);
-  return { request, say, events, window };
+  const endPage = () => service.endRecordings(binding.windowId);
+  return { request, say, events, window, endPage };
 }
 
 const event = (state: string, rest = {}) => ({ recordingId: '../r', state, ...rest });
@@ -142,6 +143,16 @@ test('a cancelled recording says so once and leaves nothing behind', async () =>
   const cancelled = { errorCode: 'CANCELLED', errorMessage: 'Voice recording was cancelled.' };
   expect(events()).toEqual([event('listening'), event('processing'), event('cancelled', cancelled)]);
   expect(listOutput()).toEqual([]);
+});
+
+test('the program ends with the page that has recorded', async () => {
+  writeModel();
+  const { say, events, endPage } = openVoice();
+  const work = say(9600, { sample: 2 });
+  await expect.poll(() => readdirSync(join(folder, 'temporary')), { timeout: 10_000 }).toHaveLength(1);
+  endPage();
+  await work;
+  expect(events()).toEqual([event('listening'), event('processing')]);
 });
 
 test('dictation says what it lacks', async () => {

@@ -26,20 +26,21 @@ export function registerVoiceIpc(gate: IpcGate, voice: VoiceBizService): void {
     voice.getSpeechEngineStatus(recordOf(question).isQuick === true),
   );
   gate.handle(voiceBridge.sendVoiceChunk, (binding, payload) =>
-    voice.handleAudioChunk(readChunk(payload), reportTo(binding)),
+    voice.handleAudioChunk(readChunk(payload, binding), reportTo(binding)),
   );
   gate.handle(voiceBridge.cancelVoiceTranscription, (binding, recordingId) => {
     if (typeof recordingId === 'string') voice.cancelTranscription(recordingId, reportTo(binding));
   });
 }
 
-function readChunk(payload: unknown): AudioChunk {
+function readChunk(payload: unknown, { windowId }: WindowBinding): AudioChunk {
   if (!isRecord(payload) || typeof payload.recordingId !== 'string')
     throw new Error('[INVALID_ARGUMENT] recordingId must be a text.');
   const { recordingId, audioPayload, isFinalChunk } = payload;
   const audio = Array.isArray(audioPayload) ? Uint8Array.from(audioPayload) : audioPayload;
   return {
     recordingId,
+    windowId,
     audio: audio instanceof Uint8Array ? audio : undefined,
     isFinalChunk: isFinalChunk === true,
   };

@@ -34,6 +34,8 @@ it('sends a message with the pictures that were pasted right before', async () =
   const [bringFirst, bringSecond] = [give(1), give(1)];
   files.send(send);
   expect(files.arrival.get()).toBe('sent when there');
+  // The first file has made it.
+  expect(files.show('session')).toBe(false);
   await bringFirst([image]);
   expect(send).not.toHaveBeenCalled();
   await bringSecond([image]);
@@ -47,6 +49,7 @@ it.each([
   ['a file was refused', 1, [], () => {}],
   ['the upload of chosen files failed', undefined, null, () => {}],
   ['the user is in another conversation', 1, [image], () => editor.adopt([], 'there')],
+  ['the user is in another one with the same draft', 1, [image], () => ['a', 'b'].map(files.show)],
   ['the user writes on', 1, [image], () => files.keep()],
 ])('keeps the message when %s', async (_, count, parts, change) => {
   const bring = give(count);

@@ -16,7 +16,8 @@ interface Expected extends Pick<InsertionPoint, 'isHere'> {
 export function createArrivingFiles() {
   const arrival = atom<Arrival>('none');
   const expected = new Set<Expected>();
-  let message: { missing: Set<Expected>; send(): void } | null = null;
+  let shownSession: string | null | undefined;
+  let message: { missing: Set<Expected>; session: typeof shownSession; send(): void } | null = null;
 
   function findArrival(): Arrival {
     const here = [...expected].filter((each) => each.isHere());
@@ -52,9 +53,28 @@ export function createArrivingFiles() {
     settle(point, !!parts && parts.length >= count);
   }
 
+  function keep(): boolean {
+    const wasWaiting = arrival.get().startsWith('sent');
+    message = null;
+    update();
+    return wasWaiting;
+  }
+
   return {
     arrival: readonlyType(arrival),
-    update,
+
+    /**
+     * Several conversations may share a draft. Answers whether a message was waiting in another one than that on show
+     * now: it stays in the draft.
+     */
+    show(session: typeof shownSession): boolean {
+      shownSession = session;
+      update();
+      if (!message || !session || !arrival.get().startsWith('sent')) return false;
+      // A new conversation gets its session with the first file.
+      message.session ||= session;
+      return message.session !== session && keep();
+    },
 
     /** Puts in what the user chooses; a message waits only for what he has chosen. */
     async choose(
@@ -103,17 +123,12 @@ export function createArrivingFiles() {
     /** Sends at once, or when all is there that the user has given to this conversation. */
     send(send: () => void): void {
       const missing = new Set([...expected].filter((point) => point.isHere()));
-      message = missing.size > 0 ? { missing, send } : null;
+      message = missing.size > 0 ? { missing, session: shownSession, send } : null;
       update();
       if (!message) send();
     },
 
     /** The user has thought again. Answers whether a message was waiting. */
-    keep(): boolean {
-      const wasWaiting = arrival.get().startsWith('sent');
-      message = null;
-      update();
-      return wasWaiting;
-    },
+    keep,
   };
 }

@@ -11,7 +11,11 @@ const labelKeys = { send: 'chat.send', steer: 'chat.steer', queue: 'chat.queue',
 export function SendButton({ host, composer }: { host: ChatComposerProps; composer: Composer }) {
   const t = useMessages();
   const inFlightMode = useStore(composer.inFlightMode);
-  const { kind, isEnabled } = describeSendButton(sendConditionsOf(host, inFlightMode));
+  const conditions = sendConditionsOf(host, inFlightMode);
+  // A message that is only dictated waits for its words, too.
+  const isDictated = useStore(composer.voice.state) === 'processing' && !conditions.isStreaming;
+  const canSend = conditions.canSend || isDictated;
+  const { kind, isEnabled } = describeSendButton({ ...conditions, canSend });
   const { sendTestId = 'composer-send-button', stopTestId = 'composer-stop-button' } = host;
   const isStop = kind === 'stop';
   const label = t(labelKeys[kind]);

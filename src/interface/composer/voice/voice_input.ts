@@ -127,6 +127,7 @@ export function createVoiceInput(record: typeof startVoiceRecording, findPlace: 
         area: 'window',
         getName: () => formatMessage('chat.voiceInput'),
         hasChanges: () => true,
+        isDictation: true,
       }),
     ];
     const send = (chunk: VoiceChunk) => {

@@ -36,7 +36,7 @@ export const pushesBridge = {
   onAppUpdateAvailable: listener<AppUpdateAvailableEvent>('desktop:app-update-available'),
   onAppUpdateApplied: listener<AppUpdateApplyResult>('desktop:app-update-applied'),
   onOpenWindowsChanged: listener<string[]>('desktop:open-windows-changed'),
-  /** Also when it was closed and goes on out of sight. */
+  /** Also when it was closed and goes on out of sight, or until its words are written down. */
   onWindowMinimized: listener<null>('desktop:window-minimized'),
   onLeavingQuestion: listener<LeavingQuestion>('desktop:leaving-question'),
   onDownloadEnded: listener<DownloadNotice>('desktop:download-ended'),
