@@ -431,6 +431,22 @@ it('sends words that are still being written down into an empty field', async ()
   await expect.element(page.getByTestId('composer-stop-button')).toBeEnabled();
 });
 
+it('still knows of a waiting message when another tab has stood in its place', async () => {
+  let bring = (_: DraftPart[]) => {};
+  const upload = new Promise<DraftPart[]>((resolve) => {
+    bring = resolve;
+  });
+  const host = { draft: editor, onSubmit: submit, onPasteImages: () => upload };
+  const before = createComposer(host);
+  before.pasteFiles([new File([], 'a.gif')]);
+  before.submit();
+  expect(createComposer(host).pressKey({ key: 'Escape', shiftKey: false, altKey: false })).toBe(true);
+  bring([image('a')]);
+  await expect.poll(draft).toBe('[a]');
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(submit).not.toHaveBeenCalled();
+});
+
 it('steers while typing and stops with Escape', async () => {
   const [steer, stop] = [vi.fn(), vi.fn()];
   await show({ isStreaming: true, canSend: false, onSteer: steer, onStop: stop });
