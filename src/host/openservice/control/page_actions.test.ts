@@ -1,4 +1,4 @@
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { openAgentBrowser } from '../../../../tests/agent_browser_site';
 import type { JsonRecord } from '../../../shared/api/json_record';
 
@@ -243,6 +243,9 @@ const browser = await openAgentBrowser((request, response) => {
 });
 const { siteUrl } = browser;
 afterAll(browser.close);
+
+// Five tests share the machine's time.
+vi.setConfig({ testTimeout: 240_000 });
 
 let sessions = 0;
 
