@@ -77,11 +77,19 @@ test.each([
   },
 );
 
-test('a document for a post that nobody has any longer reaches no others, also when it is written on', () => {
-  const { knowledge, members, readers } = startGroup('Editor, Sports');
+test('a document for a post that nobody has any longer reaches no others, whenever it was written', () => {
+  const { knowledge, members, readers } = startGroup('Ben');
+  const write = (text: { roleScope?: string; contentMd?: string }) => {
+    const [{ docId = '' } = {}] = knowledge.list('press');
+    const change = { changeSummary: '', expectedVersion: null };
+    knowledge.update(knowledge.require('press', docId), text, change);
+  };
+  const joining = members.splice(0);
+  write({ roleScope: 'Editor, Sports' });
+  members.push(...joining);
+  knowledge.keepRoles();
+  expect(readers()).toEqual(['Ida']);
   members.splice(2, 1);
-  const [{ docId = '' } = {}] = knowledge.list('press');
-  const change = { changeSummary: '', expectedVersion: null };
-  knowledge.update(knowledge.require('press', docId), { contentMd: 'New' }, change);
+  write({ contentMd: 'New' });
   expect(readers()).toEqual([]);
 });
