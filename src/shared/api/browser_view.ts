@@ -70,8 +70,8 @@ export interface BrowserViewDialog {
 export type DownloadNotice =
   /** It takes a while. */
   | { kind: 'saving'; name: string }
-  /** It lies there now. */
-  | { kind: 'saved'; path: string }
+  /** It lies there now. The name is the one of the notice before, if there was any. */
+  | { kind: 'saved'; path: string; name?: string }
   /** It has not come whole. */
   | { kind: 'unsaved'; name: string };
 

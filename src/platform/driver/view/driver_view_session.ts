@@ -229,9 +229,9 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       getTargetFolder: options.getDownloadsFolder,
       onSlow: (name, frameId) => void this.tell(frameId, { kind: 'saving', name }),
       onBroken: (name, frameId) => void this.tell(frameId, { kind: 'unsaved', name }),
-      onSaved: (path, frameId) => {
+      onSaved: (path, frameId, name) => {
         // Who looks at the page is told there.
-        if (!this.tell(frameId, { kind: 'saved', path })) options.onSaved(path);
+        if (!this.tell(frameId, { kind: 'saved', path, name })) options.onSaved(path);
       },
     });
     this.downloads = downloads;

@@ -61,6 +61,13 @@ const pages: Record<string, string> = {
       if (key === 'b') setTimeout(() => { opened.location = '/later'; }, 300);
     };
   </script>`,
+  '/plans': `<script>onkeydown = ({ key }) => {
+    const plan = '<svg xmlns="http://www.w3.org/2000/svg"><title>Plan</title></svg>';
+    const opened = window.open(
+      key === 'c' ? 'tel:1' : URL.createObjectURL(new Blob([plan], { type: 'image/svg+xml' })),
+    );
+    setInterval(() => { if (opened.closed) document.title = 'closed'; }, 50);
+  }</script>`,
   // Writes into a window of its own, in two steps, and sends it to a file in the end.
   '/invoices': `<script>
     onkeydown = ({ key }) => {
@@ -256,6 +263,20 @@ it('shows the window that a page fills itself, also a second time, until it goes
   expect(raisings).toBeGreaterThan(0);
   await view.pressKey('f', 0);
   await eventually(() => opened[0]?.isDestroyed).toBe(true);
+  view.close();
+});
+
+it('shows a drawing that a page makes itself, and no window for another program', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/plans`);
+  const opened: ViewPort[] = [];
+  view.newWindowRequested.subscribe((_url, takeOver) => {
+    if (takeOver) opened.push(takeOver());
+  });
+  await view.pressKey('c', 0);
+  await eventually(() => view.title).toBe('closed');
+  await view.pressKey('d', 0);
+  await eventually(() => opened.map(({ title }) => title)).toEqual(['Plan']);
   view.close();
 });
 

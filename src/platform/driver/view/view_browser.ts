@@ -3,6 +3,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDisplay } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import type { BrowserPage, LaunchedBrowser } from '../browser/launched_browser';
+import { OTHER_PROGRAM } from '../browser/profile_settings';
 import { EMPTY_PAGE } from './page_limits';
 
 /** Displays lie side by side, so that each has room for whole windows. */
@@ -26,7 +27,7 @@ export interface OpenedWindow extends BrowserPage {
 }
 
 const HAS_CONTENT = `new Promise((resolve) => {
-  const look = () => document.body?.hasChildNodes() && resolve();
+  const look = () => (document.body ?? document.rootElement)?.hasChildNodes() && resolve();
   new MutationObserver(look).observe(document, { childList: true, subtree: true });
   look();
 })`;
@@ -236,6 +237,12 @@ export class ViewBrowser {
     session.on('Fetch.requestPaused', collect);
     session.on('Page.frameNavigated', ({ frame }) => {
       if (isOffered || frame.id !== targetId) return;
+      if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) {
+        isOffered = true;
+        clearTimeout(limit);
+        void this.closePage(page);
+        return;
+      }
       filledUrl = frame.url;
       // The page may go on to another address instead.
       awaitContent(page).then(offerFilled, () => undefined);

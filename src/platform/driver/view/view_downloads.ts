@@ -18,7 +18,7 @@ interface ViewDownloadsOptions {
   /** A file that nobody but the user waits for is long in coming. */
   onSlow(name: string, frameId: string): void;
   /** A file has come from this frame that nobody but the user waits for. */
-  onSaved(path: string, frameId: string): void;
+  onSaved(path: string, frameId: string, name: string): void;
   /** Such a file has not come whole. */
   onBroken(name: string, frameId: string): void;
 }
@@ -193,7 +193,7 @@ export class ViewDownloads {
       await mkdir(folder, { recursive: true });
       const target = findFreePath(folder, suggestedName || 'download');
       await moveFile(file, target);
-      this.options.onSaved(target, frameId);
+      this.options.onSaved(target, frameId, suggestedName);
       return true;
     } catch (error) {
       if (path === undefined) this.options.onBroken(suggestedName, frameId);

@@ -130,6 +130,8 @@ interface PageGlobals {
     activeElement: PageElement | null;
     documentElement: object | null;
     body: { hasChildNodes(): boolean } | null;
+    /** Of a drawing, which has no body. */
+    rootElement: { hasChildNodes(): boolean } | null;
     querySelector(selector: string): PageElement | null;
     caretRangeFromPoint(x: number, y: number): PageRange | null;
     addEventListener(name: string, listener: () => void): void;
@@ -585,7 +587,7 @@ function watchView(
   });
   // The first page of a window that another page has opened may be there before this script.
   keep(() => {
-    if (page.document.body?.hasChildNodes()) watchHead();
+    if ((page.document.body ?? page.document.rootElement)?.hasChildNodes()) watchHead();
   });
 }
 
