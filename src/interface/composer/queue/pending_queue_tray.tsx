@@ -254,7 +254,7 @@ export function PendingQueueTray({
           type="button"
           data-testid="pending-queue-toggle"
           aria-expanded={isExpanded}
-          aria-label={t(isExpanded ? 'chat.queueCollapsed' : 'chat.queueExpanded')}
+          aria-label={`${title} ${t(isExpanded ? 'chat.queueCollapsed' : 'chat.queueExpanded')}`}
           onClick={() => setIsExpanded(!isExpanded)}
           className="flex items-center gap-item-gap rounded-sm text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
         >
