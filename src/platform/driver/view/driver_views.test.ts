@@ -672,8 +672,10 @@ it('offers the window every list and calendar that a page opens, and no others',
   const { window, view, look } = await openInWindow(2);
   await view.loadUrl(`${site}/pickers`);
   const types: string[] = [];
+  // Before the first press: nobody tells later what has been opened.
+  const packets = readPackets(await look());
   const reading = (async () => {
-    for await (const { kind, content } of readPackets(await look())) {
+    for await (const { kind, content } of packets) {
       if (kind !== VIEW_PACKET.notice) continue;
       const notice: BrowserViewNotice = JSON.parse(new TextDecoder().decode(content));
       if (notice.kind === 'picker') types.push(notice.picker.type);
