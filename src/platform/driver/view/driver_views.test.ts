@@ -336,7 +336,7 @@ it('leaves the full screen of a film with Escape, also from its own buttons', as
   const isFull = () => view.runScript('document.fullscreenElement !== null');
   await view.click({ x: 600, y: 500 });
   await eventually(isFull).toBe(true);
-  expect(view.title).toBe('0.5');
+  await eventually(() => view.title).toBe('0.5');
   await view.pressKey('Tab', 0);
   await view.pressKey('Escape', 0);
   await eventually(isFull).toBe(false);
