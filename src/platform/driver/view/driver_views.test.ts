@@ -663,7 +663,7 @@ it('tells of a file that is long in coming, and lists it until it is there', asy
   expect(platform.views.listDownloads()).toEqual(['film.zip']);
   finishFilm();
   await eventually(() => notices).toContain('saved');
-  expect(platform.views.listDownloads()).toEqual([]);
+  await eventually(() => platform.views.listDownloads()).toEqual([]);
   window.destroy();
   await reading;
 });
