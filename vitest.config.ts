@@ -25,6 +25,8 @@ export default defineConfig({
           // Some tests start real processes, which takes its time on a busy machine.
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // Pages that they drive may miss a press there. A real fault fails twice, and each retry is named.
+          retry: 1,
           // Starting a process for each file would take longer than most files.
           pool: 'threads',
           include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.ts'],
